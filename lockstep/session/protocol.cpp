@@ -81,14 +81,11 @@ void SerializeTick(BitPacker& s, PlayerTickInput& input, const PlayerTickInput& 
     s.Raw(input.Data.data(), length);
 }
 
-void Append(BitPacker& to, const BitPacker& written) {
-    BitPacker from(written.Bytes());
-    for (size_t left = written.BitsUsed(); left > 0;) {
-        const int count = int(std::min<size_t>(left, 64));
-        uint64_t bits = 0;
-        from.Bits(bits, count);
-        to.Bits(bits, count);
-        left -= size_t(count);
+void Append(BitPacker& to, std::span<const std::byte> from, size_t bits) {
+    for (size_t at = 0; at < bits; at += 64) {
+        uint64_t word = 0;
+        std::memcpy(&word, &from[at / 8], std::min<size_t>(from.size() - at / 8, 8));
+        to.Bits(word, int(std::min<size_t>(bits - at, 64)));
     }
 }
 
@@ -189,40 +186,63 @@ void TicksMessage::Serialize(BitPacker& s) {
     Check(Ticks.empty() || Newest - First >= int(Ticks.size()) - 1);
 }
 
-std::vector<PlayerTickInput> TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
-    auto write = [&](BitPacker& to, const std::vector<PlayerTickInput>& before) {
-        to.Clear();
-        for (size_t i = 0; i < players.size(); ++i) SerializeTick(to, players[i], before[i]);
+std::vector<PlayerTickInput> TickHistory::Add(std::vector<PlayerTickInput> players) {
+    const std::vector<PlayerTickInput> none(players.size());
+    auto encode = [&](const std::vector<PlayerTickInput>& before) {
+        m_encoder.Clear();
+        for (size_t i = 0; i < players.size(); ++i) SerializeTick(m_encoder, players[i], before[i]);
+        const std::span<const std::byte> bytes = m_encoder.Bytes();
+        return Encoded{{bytes.begin(), bytes.end()}, m_encoder.BitsUsed()};
     };
-    write(m_next.Alone, std::vector<PlayerTickInput>(players.size()));
-    if (tick == m_newest + 1) write(m_next.Behind, m_last);
-    std::swap(m_ticks[tick % Kept], m_next);
-    m_newest = tick;
-    std::swap(m_last, players);
+    m_ticks.push_back({encode(none), m_lastInputs.empty() ? Encoded() : encode(m_lastInputs)});
+    m_size += SizeOf(m_ticks.back());
+    std::swap(m_lastInputs, players);
     return players;
 }
 
-std::vector<std::byte> TicksWriter::Message(int* first) const {
-    // Size of the message if it begins at `tick`: lead, Newest, First, number of players, a bit before each tick, the
-    // end mark, and the hash.
-    auto bytesFrom = [this](int tick) {
-        size_t bits = 8 + 32 + 32 + 8 + 1 + m_ticks[tick % Kept].Alone.BitsUsed() + 1;
-        for (int next = tick + 1; next <= m_newest; ++next) bits += 1 + m_ticks[next % Kept].Behind.BitsUsed();
-        return (bits + 7) / 8 + sizeof(uint32_t);
-    };
-    while (*first < m_newest && bytesFrom(*first) > MaxDatagram) ++*first;
+void TickHistory::DeleteBefore(int tick) {
+    const auto end = m_ticks.begin() + std::clamp(tick - m_first, 0, int(m_ticks.size()));
+    for (auto each = m_ticks.begin(); each != end; ++each) m_size -= SizeOf(*each);
+    m_first += int(end - m_ticks.begin());
+    m_ticks.erase(m_ticks.begin(), end);
+}
+
+std::vector<std::byte> TickHistory::Message(int first, int last) const {
     BitPacker stream;
     int8_t lead = TicksMessage::NoLead;
-    int32_t newest = m_newest, from = *first;
-    uint8_t players = uint8_t(m_last.size());
+    uint8_t players = uint8_t(m_lastInputs.size());
     bool more = true, end = false;
-    stream.Serialize(lead), stream.Serialize(newest), stream.Serialize(from), stream.Serialize(players);
-    for (int tick = from; tick <= m_newest; ++tick) {
+    stream.Serialize(lead), stream.Serialize(last), stream.Serialize(first), stream.Serialize(players);
+    for (int tick = first; tick <= last; ++tick) {
+        const Encoded& encoded = tick == first ? At(tick).Alone : At(tick).Behind;
         stream.Serialize(more);
-        Append(stream, tick == from ? m_ticks[tick % Kept].Alone : m_ticks[tick % Kept].Behind);
+        Append(stream, encoded.Bytes, encoded.Bits);
     }
     stream.Serialize(end);
     return SealMessage(stream.Take());
+}
+
+// Bits of the ticks in a datagram, each with one in front: all but lead, Newest, First, number of players, end mark and
+// hash.
+static constexpr size_t MaxTickBits = 8 * (MaxDatagram - sizeof(uint32_t)) - (8 + 32 + 32 + 8 + 1);
+
+int TickHistory::FirstThatFits(int first, int last) const {
+    size_t behind = 0;
+    int fits = last;
+    while (fits > first) {
+        behind += 1 + At(fits).Behind.Bits;
+        if (behind + 1 + At(fits - 1).Alone.Bits > MaxTickBits) break;
+        --fits;
+    }
+    return fits;
+}
+
+int TickHistory::LastThatFits(int first, int last) const {
+    last = std::min(last, first + MaxTicksPerMessage - 1);
+    size_t bits = 1 + At(first).Alone.Bits;
+    int fits = first;
+    while (fits < last && (bits += 1 + At(fits + 1).Behind.Bits) <= MaxTickBits) ++fits;
+    return fits;
 }
 
 std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed, int8_t lead) {
@@ -232,38 +252,6 @@ std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed,
     other.assign(message.begin(), message.end());
     other[0] = std::byte(lead); // the first field
     return SealMessage(std::move(other));
-}
-
-std::vector<std::byte> TicksMessage::Joined(std::span<const std::vector<std::byte>> ticks, int* count) {
-    BitPacker joined, next;
-    std::vector<PlayerTickInput> before;
-    int32_t newest = 0;
-    *count = 0;
-    for (const std::vector<std::byte>& alone : ticks) {
-        TicksMessage message = DecodeMessage<TicksMessage>(alone);
-        std::vector<PlayerTickInput>& players = message.Ticks.at(0);
-        if (*count == 0) {
-            uint8_t size = uint8_t(players.size());
-            joined.Serialize(message.Lead), joined.Serialize(message.Newest), joined.Serialize(message.First);
-            joined.Serialize(size);
-            before.resize(players.size());
-        }
-        next.Clear();
-        bool more = true;
-        next.Serialize(more);
-        for (size_t i = 0; i < players.size(); ++i) SerializeTick(next, players[i], before[i]);
-        const size_t bits = joined.BitsUsed() + next.BitsUsed() + 1;
-        if (*count > 0 && (bits + 7) / 8 + sizeof(uint32_t) > MaxDatagram) break;
-        Append(joined, next);
-        before = std::move(players);
-        newest = message.First;
-        ++*count;
-    }
-    bool end = false;
-    joined.Serialize(end);
-    std::vector<std::byte> message = joined.Take();
-    std::memcpy(&message[1], &newest, sizeof newest); // the field after the lead
-    return SealMessage(std::move(message));
 }
 
 void MismatchMessage::Serialize(BitPacker& s) {

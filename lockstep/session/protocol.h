@@ -127,30 +127,42 @@ struct TicksMessage {
     void Serialize(BitPacker& s);
     // Replaces the lead in an encoded message, without encoding the ticks again.
     static std::vector<std::byte> WithLead(std::span<const std::byte> sealed, int8_t lead);
-    // Joins messages of one tick each into one: at least the first, then as many as fit into a datagram. Sets `count`
-    // to how many.
-    static std::vector<std::byte> Joined(std::span<const std::vector<std::byte>> ticks, int* count);
 };
 
-// Encodes messages of the newest ticks. Each tick is encoded once, however many messages it is sent in.
-class TicksWriter {
+// The confirmed ticks. Each is encoded once, however many messages it is sent in.
+class TickHistory {
   public:
-    static constexpr int Kept = 3; // ticks
-    // Returns the inputs of the tick before, so that their memory can be reused. On a DataError the writer is
-    // unchanged.
-    std::vector<PlayerTickInput> Add(int tick, std::vector<PlayerTickInput> players);
-    const std::vector<PlayerTickInput>& Last() const { return m_last; }
-    // The ticks from `first` on. Moves `first` up when not all of them fit into a datagram.
-    std::vector<std::byte> Message(int* first) const;
+    int First() const { return m_first; }
+    int Last() const { return m_first + int(m_ticks.size()) - 1; }
+    size_t Size() const { return m_size; } // bytes
+    // Appends a tick. Returns the inputs of the one before, so that their memory can be reused. On a DataError nothing
+    // has changed.
+    std::vector<PlayerTickInput> Add(std::vector<PlayerTickInput> players);
+    const std::vector<PlayerTickInput>& LastInputs() const { return m_lastInputs; }
+    void DeleteBefore(int tick);
+
+    std::vector<std::byte> Message(int first, int last) const; // an encoded TicksMessage
+    // Of the ticks from first to last, a datagram holds those from FirstThatFits on, or those up to LastThatFits; in
+    // any case one.
+    int FirstThatFits(int first, int last) const;
+    int LastThatFits(int first, int last) const;
 
   private:
-    struct Written {
-        BitPacker Alone, Behind; // encoded as the first tick of a message, and as a difference to the tick before
+    struct Encoded {
+        std::vector<std::byte> Bytes;
+        size_t Bits = 0;
     };
-    int m_newest = 0;
-    std::vector<PlayerTickInput> m_last;
-    Written m_ticks[Kept]; // by tick, modulo Kept
-    Written m_next;        // scratch, kept for its memory
+    struct Tick {
+        Encoded Alone, Behind; // as the first tick of a message, and as the difference to the tick before
+    };
+    const Tick& At(int tick) const { return m_ticks[size_t(tick - m_first)]; }
+    static size_t SizeOf(const Tick& tick) { return sizeof tick + tick.Alone.Bytes.size() + tick.Behind.Bytes.size(); }
+
+    int m_first = 2; // frames start on tick 1
+    std::vector<Tick> m_ticks;
+    size_t m_size = 0;
+    std::vector<PlayerTickInput> m_lastInputs;
+    BitPacker m_encoder; // scratch, kept for its memory
 };
 
 struct MismatchMessage {

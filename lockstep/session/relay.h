@@ -29,9 +29,6 @@ struct RelayOptions {
     // Whether to limit the data per tick, as in a running battle, so that a datagram mostly holds two ticks, and each
     // tick is sent twice. A peer may still send much data, within a rate limit.
     std::function<bool()> LimitsTickData = {};
-    // Limits the processor time for encoding old ticks, which hosts with many relays share. Called with 0 to ask for
-    // permission (false: the peer gets the ticks later), then with the number of ticks encoded.
-    std::function<bool(int ticks)> UseEncodingTime = {};
 };
 
 class SessionRelay {
@@ -46,10 +43,10 @@ class SessionRelay {
     void Receive(int connection, uint8_t code, std::span<const std::byte> message);
     void Advance(int64_t now); // microseconds since any fixed time; call it often, from the start on
 
-    int Tick() const { return m_tick; } // the last confirmed tick
+    int Tick() const { return m_history.Last(); } // the last confirmed tick
     // A confirmed tick after State().Tick, as a message of its own.
-    const std::vector<std::byte>& TickAt(int tick) const { return m_history[size_t(tick - m_historyStart - 1)]; }
-    size_t HistorySize() const { return m_historySize; } // bytes
+    std::vector<std::byte> TickAt(int tick) const { return m_history.Message(tick, tick); }
+    size_t HistorySize() const { return m_history.Size(); } // bytes
 
     // What the host knows if it simulates the session, too. Without it checksums aren't compared, and peers that are
     // far behind get all ticks.
@@ -94,13 +91,8 @@ class SessionRelay {
     void SendTicks(Peer& peer);
     int ClockTick() const;
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
-    struct Written { // an encoded message of old ticks, shared by all peers that lack them
-        int Next;    // the tick after its last one
-        std::vector<std::byte> Message;
-    };
-    const Written* Write(std::map<int, Written>& to, int first, int next, Peer* lacks);
-    const Written* OldAt(int tick, int end, Peer& peer); // null: the host has no time for it now
-    bool LacksDeletedTicks(const Peer& peer) const { return peer.Acknowledged < m_historyStart; }
+    void Retransmit(Peer& peer, int end); // the ticks that it lacks before this one
+    bool LacksDeletedTicks(const Peer& peer) const { return peer.Acknowledged + 1 < m_history.First(); }
     bool HasStateFor(const Peer& peer); // else the host is asked for it
     void SendState(Peer& peer);
 
@@ -110,21 +102,16 @@ class SessionRelay {
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0; // microseconds; m_due: when the next tick is due
-    // When the next tick began to wait for late inputs (-1: it doesn't wait), and until when no tick may wait again.
-    int64_t m_waitingSince = -1, m_noWaitingUntil = INT64_MIN / 2;
-    int m_tick = 1; // the last confirmed one; frames start on tick 1
+    int64_t m_waitingSince = -1;  // when the next tick began to wait for late inputs; -1: it doesn't wait
+    // Microseconds for which ticks may wait for late inputs: 100 ms at once, and a twentieth of the battle's time.
+    common::TokenBucket m_waitingTime{100'000, 50'000};
     TickState m_state;
-    int m_stateRequested = INT32_MIN / 2;          // the tick at which the host was last asked for a state
-    std::map<int, uint64_t> m_checksums;           // the right ones of the latest checksum ticks
-    int m_historyStart = 1;                        // the tick before the first one in m_history
-    std::vector<std::vector<std::byte>> m_history; // confirmed ticks
-    size_t m_tickDataLeft = 0; // bytes of all peers' data that fit into the next tick, while LimitsTickData
-    size_t m_historySize = 0;
+    int m_stateRequested = INT32_MIN / 2; // the tick at which the host was last asked for a state
+    std::map<int, uint64_t> m_checksums;  // the right ones of the latest checksum ticks
+    TickHistory m_history;
+    size_t m_tickDataLeft = 0;    // bytes of all peers' data that fit into the next tick, while LimitsTickData
     std::vector<Newest> m_newest; // messages of the newest ticks, cleared with each tick
-    // Messages of old ticks, by their first tick; m_recent is cleared with each tick.
-    std::map<int, Written> m_old, m_recent;
-    TicksWriter m_ticks;
-    TickPlayers m_spare; // scratch, kept for its memory
+    TickPlayers m_spare;          // scratch, kept for its memory
 };
 
 } // namespace lockstep

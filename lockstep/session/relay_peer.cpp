@@ -5,16 +5,6 @@
 
 namespace lockstep {
 
-static constexpr int64_t HistoryPause = 20'000'000; // microseconds between two whole histories
-static constexpr int HistoryBurst = 4;              // histories at once, before HistoryPause applies
-// Ticks; shorter histories count as this long: packet loss is no lower in them.
-static constexpr int MinHistoryTicks = 3600;
-static constexpr int64_t ResendRate = 5000;              // bytes per second of ticks that a peer was sent before
-static constexpr size_t MinResendBytes = 20'000;         // bytes; smaller histories count as this large
-static constexpr int64_t LargeDataInterval = 60'000'000; // microseconds between two ticks with much data
-// Ticks with much data at once, before LargeDataInterval applies: a peer that returned to an early tick keeps sending
-// its join data until it has caught up.
-static constexpr int LargeDataBurst = 8;
 // Bytes of pending data per player: more can't be confirmed within MaxTicksAhead.
 static constexpr size_t MaxPendingData = MaxTickData + DataPerTick * MaxTicksAhead;
 
@@ -25,7 +15,6 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     IsOnTime = false;
     Epoch = message.Epoch;
     Acknowledged = NewestReceived = message.Tick;
-    m_newestSent = std::max(m_newestSent, Acknowledged);
     AwaitsSnapshot = false;
 }
 
@@ -64,13 +53,6 @@ static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerT
     return bytes <= MaxPendingData;
 }
 
-bool RelayPeer::TryNewEpoch(int tick) {
-    constexpr int Interval = 30, Burst = 4; // one epoch per 30 ticks, up to 4 at once
-    if (m_epochLimit > tick) return false;
-    m_epochLimit = std::max(m_epochLimit, tick - Burst * Interval) + Interval;
-    return true;
-}
-
 void RelayPeer::AddInputs(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // an earlier epoch, delayed by the network
@@ -82,7 +64,6 @@ void RelayPeer::AddInputs(InputMessage message, int confirmed) {
         Checksums.clear(); // of the state that a snapshot has replaced
     }
     Acknowledged = std::max(Acknowledged, message.Acknowledged);
-    m_newestSent = std::max(m_newestSent, Acknowledged);
     NewestReceived = std::max(NewestReceived, message.Newest);
     const int last = confirmed + MaxTicksAhead;
     for (InputMessage::Player& player : message.Players) {
@@ -101,26 +82,6 @@ void RelayPeer::AddInputs(InputMessage message, int confirmed) {
             ++tick;
         }
     }
-}
-
-void RelayPeer::OnResent(int tick, Amount sent, Amount all, int64_t now) {
-    m_historyLimit = std::max(m_historyLimit, now - HistoryBurst * HistoryPause) +
-                     HistoryPause * sent.Ticks / std::max(all.Ticks, MinHistoryTicks);
-    if (tick > std::exchange(m_newestSent, std::max(m_newestSent, tick + sent.Ticks - 1))) return;
-    // PerSecond: bytes, several times the usual rate of a battle. BurstTime: microseconds.
-    constexpr int64_t PerSecond = 40'000, BurstTime = 100'000;
-    m_resendPace = std::max(m_resendPace, now - BurstTime) + int64_t(sent.Bytes) * 1'000'000 / PerSecond;
-    auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / ResendRate; };
-    m_resendLimit =
-        std::max(m_resendLimit, now - timeFor(2 * std::max(all.Bytes, MinResendBytes))) + timeFor(sent.Bytes);
-}
-
-void RelayPeer::OnRecentEncoded(int ticks, int now) {
-    constexpr int Burst = 240, Share = 2; // one tick for every two that pass, up to 240 at once
-    m_recentLimit = std::max(m_recentLimit, now - Burst) + ticks * Share;
-}
-void RelayPeer::OnLargeDataSent(int64_t now) {
-    m_largeDataLimit = std::max(m_largeDataLimit, now - LargeDataBurst * LargeDataInterval) + LargeDataInterval;
 }
 
 bool RelayPeer::HasInputs(int tick) const {

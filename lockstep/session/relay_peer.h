@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "common/token_bucket.h"
 #include "lockstep/session/protocol.h"
 
 namespace lockstep {
@@ -46,34 +47,17 @@ class RelayPeer {
     int Acknowledged = 0, NewestReceived = 0; // confirmed ticks, see InputMessage
     int NewestInput = 0;                      // newest tick that the peer has sent inputs for
     int64_t LastMessage = 0, LastResend = 0;  // times
-    int ResentTo = 0;                         // last tick of LastResend
     int ResentFrom = 0;                       // Acknowledged at LastResend
     int UnansweredResends = 0;
     bool IsPresent = true;
     bool IsOnTime = false;
     int64_t NoGraceUntil = 0; // until then ticks don't wait for the peer's inputs
 
-    // Rate limit for new epochs, each of which discards the pending inputs.
-    bool TryNewEpoch(int tick);
-
-    // Rate limits for retransmitted ticks. All of them together: the whole history a few times at once, then once per
-    // HistoryPause. Those that the peer has acknowledged or was sent before: twice the history at once, then a fixed
-    // number of bytes per second.
-    bool MayResend(int tick, int64_t now) const {
-        return m_historyLimit <= now && (tick > m_newestSent || std::max(m_resendLimit, m_resendPace) <= now);
-    }
-    struct Amount {
-        int Ticks;
-        size_t Bytes;
-    };
-    void OnResent(int tick, Amount sent, Amount all, int64_t now);
-    // Recent ticks are encoded for the peer without asking the host for processor time, within this rate limit.
-    bool MayEncodeRecent(int now) const { return m_recentLimit <= now; }
-    void OnRecentEncoded(int ticks, int now);
-
-    // Rate limit for ticks with much data while the session's ticks are kept short.
-    bool MaySendLargeData(int64_t now) const { return m_largeDataLimit <= now; }
-    void OnLargeDataSent(int64_t now);
+    // Retransmissions, in whole histories: a peer could claim all the time that it lacks all ticks.
+    common::TokenBucket Resends{4, 1 / 6.};
+    // Ticks with much data, while the session's ticks are kept short. Several at once, as a peer that returned to an
+    // early tick keeps sending its join data until it has caught up.
+    common::TokenBucket LargeData{8, 1 / 60.};
 
     bool AwaitsSnapshot = false;       // it was sent one, and hasn't loaded it yet
     int64_t NextSnapshot = 0;          // earliest time of the next one
@@ -92,14 +76,6 @@ class RelayPeer {
 
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by index in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
-    // Rate limits: each is exhausted until this time in microseconds, or this tick.
-    int64_t m_historyLimit = INT64_MIN / 2;             // any old ticks
-    int m_epochLimit = 0;                               // in ticks: new epochs
-    int64_t m_resendLimit = INT64_MIN / 2;              // old ticks sent before: total
-    int64_t m_resendPace = 0;                           // old ticks sent before: pace
-    int m_newestSent = 0;                               // newest tick that the peer acknowledged or was retransmitted
-    int m_recentLimit = INT32_MIN / 2;                  // in ticks: recent ticks
-    int64_t m_largeDataLimit = INT64_MIN / 2;           // ticks with much data
     size_t m_recentData = 0;                            // bytes of confirmed data, decaying with each tick
     size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that may still be confirmed
 };

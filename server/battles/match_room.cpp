@@ -64,8 +64,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
                    },
-               .LimitsTickData = [this] { return m_check.IsPlaying; },
-               .UseEncodingTime = [this](int ticks) { return m_port.UseEncodingTime(ticks); }},
+               .LimitsTickData = [this] { return m_check.IsPlaying; }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
                   auto member = m_members.find(user);

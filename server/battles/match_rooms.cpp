@@ -16,7 +16,6 @@ constexpr int MaxErrors = 100; // exceptions after which a room is closed
 // Bytes of a battle's ticks, above which it ends. With a referee they stay below a megabyte; without one, no usual
 // battle gets there.
 constexpr size_t MaxTickHistory = 20'000'000;
-constexpr int OldTicks = 4000; // that all rooms together encode for late peers per Advance; this takes a few ms
 
 } // namespace
 
@@ -62,10 +61,7 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 void MatchRooms::Advance() {
     const auto batch = Gather();                  // fewer system calls
     const int64_t steady = ServerClock::Steady(); // read once, as it is slow
-    m_oldTicks = 0;
-    const size_t first = m_services.Random(); // random, so that each room gets a share of the time for old ticks
-    for (size_t i = 0; i < m_rooms.size(); ++i) {
-        const auto& room = m_rooms[(first + i) % m_rooms.size()];
+    for (const auto& room : m_rooms) {
         try {
             room->Advance(steady);
         } catch (const std::exception& error) { // an error in one room must not end the others
@@ -83,12 +79,6 @@ void MatchRooms::Advance() {
             ++i;
         }
     }
-}
-
-bool MatchRooms::UseEncodingTime(int oldTicks) {
-    if (m_oldTicks >= OldTicks) return false;
-    m_oldTicks += oldTicks;
-    return true;
 }
 
 int64_t MatchRooms::Pause() const {

@@ -24,8 +24,6 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the next Advance is due
     void Clear();
-    // For RelayOptions::UseEncodingTime: limits how many old ticks all rooms together encode per Advance.
-    bool UseEncodingTime(int oldTicks);
     void OnClosed(int32_t user) override;
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
@@ -37,7 +35,6 @@ class MatchRooms final : public UserPort {
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
     std::unordered_map<int32_t, MatchRoom*> m_invited; // by user: the latest room with a place for them
     std::map<int32_t, MatchRoom*> m_entered;           // by user: the room that the connection has joined
-    int m_oldTicks = 0;                                // encoded since the start of Advance
 };
 
 } // namespace server

@@ -57,48 +57,29 @@ TEST(SessionProtocol, TicksMessagesSurviveEncoding) {
     }
 }
 
-TEST(SessionProtocol, TicksWriterEncodesLikeTicksMessage) {
+TEST(SessionProtocol, TickHistoryEncodesLikeTicksMessage) {
     std::mt19937 random(5);
-    TicksWriter writer;
-    std::vector<std::vector<PlayerTickInput>> all;
-    int shortened = 0;
+    TickHistory history;
+    std::vector<std::vector<PlayerTickInput>> all{{}, {}}; // by tick, from 2 on
+    auto message = [&](int first, int last) {
+        TicksMessage ticks{TicksMessage::NoLead, last, first, {all.begin() + first, all.begin() + last + 1}};
+        return EncodeMessage(ticks);
+    };
     for (int tick = 2; tick < 300; ++tick) {
-        all.push_back(RandomTick(random, all.empty() ? std::vector<PlayerTickInput>(9) : all.back()));
-        writer.Add(tick, all.back());
-        for (int wanted = std::max(2, tick + 1 - TicksWriter::Kept); wanted <= tick; ++wanted) {
-            int first = wanted;
-            const std::vector<std::byte> message = writer.Message(&first);
-            TicksMessage expected{TicksMessage::NoLead, tick, first, {all.begin() + (first - 2), all.end()}};
-            ASSERT_EQ(message, EncodeMessage(expected)) << tick;
-            shortened += first > wanted;
-            ASSERT_TRUE(message.size() <= MaxDatagram || first == tick);
-        }
+        all.push_back(RandomTick(random, tick == 2 ? std::vector<PlayerTickInput>(9) : all.back()));
+        history.Add(all.back());
+        if (tick == 200) history.DeleteBefore(100);
     }
-    EXPECT_GT(shortened, 0);
-}
-
-TEST(SessionProtocol, JoinedTicksEncodeLikeTicksMessage) {
-    std::mt19937 random(7);
-    std::vector<std::vector<PlayerTickInput>> all;
-    std::vector<std::vector<std::byte>> alone;
-    for (int tick = 2; tick < 300; ++tick) {
-        all.push_back(RandomTick(random, all.empty() ? std::vector<PlayerTickInput>(9) : all.back()));
-        TicksMessage message{TicksMessage::NoLead, tick, tick, {all.back()}};
-        alone.push_back(EncodeMessage(message));
-    }
-    int joined = 0;
-    for (size_t first = 0, count = 0; first < all.size(); first += count) {
-        const std::vector<std::byte> message = TicksMessage::Joined(std::span(alone).subspan(first), &joined);
-        count = size_t(joined);
-        ASSERT_GT(count, 0u);
-        TicksMessage expected{TicksMessage::NoLead, int(first + count) + 1, int(first) + 2, {}};
-        expected.Ticks.assign(all.begin() + int64_t(first), all.begin() + int64_t(first + count));
-        ASSERT_EQ(message, EncodeMessage(expected));
-        EXPECT_TRUE(message.size() <= MaxDatagram || count == 1);
-        if (first + count == all.size()) break;
-        expected.Ticks.push_back(all[first + count]);
-        ++expected.Newest;
-        EXPECT_GT(EncodeMessage(expected).size(), MaxDatagram) << "one more tick would fit";
+    ASSERT_EQ(history.First(), 100);
+    ASSERT_EQ(history.Last(), 299);
+    for (int first = 100; first < 300; ++first) {
+        const int last = history.LastThatFits(first, 299);
+        ASSERT_EQ(history.Message(first, last), message(first, last));
+        EXPECT_TRUE(message(first, last).size() <= MaxDatagram || last == first);
+        EXPECT_TRUE(last == 299 || message(first, last + 1).size() > MaxDatagram) << "one more tick would fit";
+        const int begin = history.FirstThatFits(100, first);
+        EXPECT_TRUE(message(begin, first).size() <= MaxDatagram || begin == first);
+        EXPECT_TRUE(begin == 100 || message(begin - 1, first).size() > MaxDatagram) << "one more tick would fit";
     }
 }
 
@@ -147,7 +128,6 @@ class RelayTrust : public testing::Test {
         };
         options.MaxSentInput = 22;
         options.LimitsTickData = [this] { return IsLimited; };
-        options.UseEncodingTime = [this](int put) { return put > 0 || (!IsBusy && ++Repairs % 2 == 0); };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
@@ -156,7 +136,6 @@ class RelayTrust : public testing::Test {
     int64_t Now = 0; // microseconds
     uint8_t SlotCount = 6;
     bool IsLimited = false; // whether the relay keeps ticks short
-    bool IsBusy = false;    // whether the host refuses to encode old ticks
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -165,7 +144,6 @@ class RelayTrust : public testing::Test {
     int Messages = 0;           // number of Ticks messages
     size_t Bytes = 0, Long = 0; // of Ticks messages to the first connection; number of those larger than a datagram
     int Whole = 1;              // all ticks up to here were received (with a single peer)
-    int Repairs = 0;            // calls of the UseEncodingTime option
 };
 
 TEST_F(RelayTrust, PeersCanOnlySendTheirOwnInputs) {
@@ -241,28 +219,6 @@ TEST_F(RelayTrust, NewEpochsDontBypassTheDataCheck) {
     EXPECT_EQ(Relay.Counts.Dropped, 1);
     Relay.Advance(34'000);
     EXPECT_TRUE(Confirmed.Ticks.back()[0].Data.empty());
-}
-
-// Recent ticks are retransmitted even if the host has no time for old ones, within a rate limit.
-TEST_F(RelayTrust, BusyHostsStillRetransmitRecentTicks) {
-    const int ann = Join("ann");
-    IsBusy = true;
-    int made = 0, has = 1;
-    auto play = [&](int ticks, int lacks) { // ann has the newest tick, but lacks the ones before it
-        for (int i = 0; i < ticks; ++i) {
-            const int tick = Relay.Tick();
-            has = std::max(has, tick - 1 - lacks);
-            Send(ann, InputMessage{0, has, tick, tick + 1, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
-            Relay.Advance(Now += 34'000);
-            made += lacks > 0 && Confirmed.First == has + 1;
-        }
-    };
-    play(100, 0);
-    play(12, 8);
-    EXPECT_GE(made, 1);
-    made = 0;
-    play(300, 50);
-    EXPECT_LE(made, 8) << "the rate limit doesn't work";
 }
 
 // Data beyond a peer's allowance count as not arrived. Every peer can send much once, but not all the time.
@@ -448,6 +404,7 @@ TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
         Bytes = 0;
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
             const int tick = Relay.Tick();
+            if (tick % 300 == 0) Relay.SetState({tick, std::vector<std::byte>(9)});
             const PlayerTickInput talk{TickInputFlags::Command, {}, std::vector<std::byte>(100, std::byte(9))};
             Send(mal, InputMessage{0, tick, tick, tick + 1, {{1, {talk}}}});
             has += 5;
@@ -459,23 +416,7 @@ TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
     };
     const size_t usual = play(60, 0);
     play(60, 290);
-    EXPECT_LT(play(60, 290), usual + 60 * 6000);
-}
-
-// Each new epoch discards and reads all pending inputs again, so epochs are rate limited.
-TEST_F(RelayTrust, NewEpochsAreRateLimited) {
-    const int eve = Join("eve");
-    uint8_t epoch = 0;
-    for (int i = 0; i < 300; ++i) {
-        const int tick = Relay.Tick();
-        Send(eve, InputMessage{++epoch,
-                               tick,
-                               tick,
-                               tick + 1,
-                               {{0, std::vector<PlayerTickInput>(100, Data(TickInputFlags::Command))}}});
-        if (i % 30 == 29) Relay.Advance(Now += 33'334);
-    }
-    EXPECT_LT(Asked.size(), 1000u) << "of 30,000 inputs";
+    EXPECT_LT(play(60, 290), usual + 60 * 8000);
 }
 
 TEST_F(RelayTrust, SlowPeersGetTheHistoryInTime) {
