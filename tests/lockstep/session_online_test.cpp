@@ -276,16 +276,21 @@ TEST_F(SessionOnline, InputsWorkRightAfterAHang) {
 }
 
 TEST_F(SessionOnline, LateJoinersLoadASnapshot) {
-    Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
-    Run(25000);
-    Peer& late = Join("cem", {60, 30, 5});
-    Run(10000);
-    EXPECT_EQ(late.Resyncs, 1);
-    EXPECT_EQ(GameFrame::Done.Resyncs, 1);
-    EXPECT_EQ(Room->Relay.Counts.Snapshots, 1);
-    EXPECT_GT(late.States().begin()->first, 400);
-    EXPECT_EQ(late.Frame().PlayerData().size(), 3u);
-    ExpectAgreement(0, 700);
+    for (int delay : {0, 70, 200}) {
+        SCOPED_TRACE(delay);
+        Open();
+        Room->HostDelay = delay;
+        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Run(30000);
+        Peer& late = Join("cem", {60, 30, 5});
+        Run(10000);
+        EXPECT_EQ(late.Resyncs, 1);
+        EXPECT_EQ(GameFrame::Done.Resyncs, 1);
+        EXPECT_EQ(Room->Relay.Counts.Snapshots, 1);
+        EXPECT_GT(late.States().begin()->first, 400);
+        EXPECT_EQ(late.Frame().PlayerData().size(), 3u);
+        ExpectAgreement(0, 850);
+    }
 }
 
 // Without a server that simulates, too, the relay sends all ticks.
@@ -468,18 +473,24 @@ TEST_F(SessionOnline, RejectsTicksFarFromTheConfirmedOne) {
 
 // A wrong bit in a frame is detected, logged and corrected.
 TEST_F(SessionOnline, FramesWithWrongChecksumsAreReplaced) {
-    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
-    Run(13000);
-    Peer& wrong = *Peers[0];
-    wrong.Frame().Globals().Scores.Jumps ^= 4096;
-    Run(5000);
-    EXPECT_EQ(wrong.Resyncs, 1);
-    EXPECT_EQ(Room->Relay.Counts.Mismatches, 1);
-    ASSERT_EQ(Errors.size(), 2u);
-    EXPECT_NE(Errors[1].find("Jumps"), std::string::npos) << Errors[1];
-    int tick = Room->Relay.Tick();
-    Run(3000);
-    ExpectAgreement(tick, tick + 60);
+    for (int delay : {0, 40, 100, 200}) {
+        SCOPED_TRACE(delay);
+        Open();
+        Errors.clear();
+        Room->HostDelay = delay;
+        for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
+        Run(25000);
+        Peer& wrong = *Peers[0];
+        wrong.Frame().Globals().Scores.Jumps ^= 4096;
+        Run(5000 + 70 * delay);
+        EXPECT_EQ(wrong.Resyncs, 1);
+        EXPECT_EQ(Room->Relay.Counts.Mismatches, 1);
+        ASSERT_EQ(Errors.size(), 2u);
+        EXPECT_NE(Errors[1].find("Jumps"), std::string::npos) << Errors[1];
+        int tick = Room->Relay.Tick();
+        Run(3000);
+        ExpectAgreement(tick, tick + 60);
+    }
 }
 
 // Corrupt messages count as lost.

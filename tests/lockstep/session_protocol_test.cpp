@@ -332,28 +332,6 @@ TEST_F(RelayTrust, OnlyPeersThatDifferFromTheHostGetItsState) {
     EXPECT_EQ(Relay.Counts.Snapshots, 2) << "none of them has loaded it";
 }
 
-// An overloaded host knows checksums and states only later, by this many ticks. They still reach peers that need them.
-class LateHost : public RelayTrust, public testing::WithParamInterface<int> {};
-INSTANTIATE_TEST_SUITE_P(Ticks, LateHost, testing::Values(2, 20, 45, 75, 100, 400));
-TEST_P(LateHost, StillCorrectsPeers) {
-    const int ann = Join("ann"), eve = Join("eve");
-    int late = -1;
-    for (; Now < 60'000'000; Relay.Advance(Now += 33'334)) {
-        const int tick = Relay.Tick(), simulated = tick - GetParam();
-        if (tick == 1500) late = Join("late");
-        if (late >= 0) Send(late, InputMessage{0, 1, tick, tick + 1, {}});
-        for (int each : {ann, eve}) {
-            Send(each, InputMessage{0, tick, tick, tick + 1, {}});
-            if (tick % 30 == 0) Send(each, ChecksumMessage{tick, each == ann ? 1u : 666u});
-        }
-        if (simulated > 1 && simulated % 30 == 0) Relay.SetChecksum(simulated, 1);
-        if (simulated > 1 && (simulated % 300 == 0 || Relay.WantsState()))
-            Relay.SetState({simulated, std::vector<std::byte>(9)});
-    }
-    EXPECT_EQ(Wrong, std::set{eve});
-    EXPECT_EQ(Relay.Counts.Snapshots, 2) << "for eve and the latecomer";
-}
-
 // Amplification attack: a peer that acknowledges only the newest tick could otherwise receive a hundred times what it
 // sends.
 TEST_F(RelayTrust, RetransmissionsWithoutAcknowledgementSlowDown) {

@@ -93,7 +93,7 @@ void RelayRoom::Advance(int64_t microseconds) {
         });
     }
     Relay.Advance(Now);
-    while (m_frame && m_frame->Number() < Relay.Tick()) {
+    while (m_frame && m_frame->Number() < Relay.Tick() - HostDelay) {
         const int tick = m_frame->Number() + 1;
         if (const uint64_t checksum = Replay(*m_frame, Relay.TickAt(tick))) Relay.SetChecksum(tick, checksum);
         if (tick % 300 == 0) Relay.SetState({tick, m_frame->Serialize()});

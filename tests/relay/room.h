@@ -31,7 +31,8 @@ class RelayRoom {
     std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Meddle;
 
     lockstep::SessionRelay Relay;
-    int64_t Now = 0; // microseconds
+    int64_t Now = 0;   // microseconds
+    int HostDelay = 0; // ticks by which the followed frame is late, as on an overloaded server
 
   private:
     struct Connection;
