@@ -138,13 +138,13 @@ bool SessionRelay::WantsState() const {
 }
 
 bool SessionRelay::HasStateFor(const Peer& peer) {
-    if (m_now < peer.NextSnapshot) return false; // rate limited, also for peers that keep joining
+    if (peer.Snapshots.Left(m_now) < 1) return false;
     if (Tick() - m_stateRequested > StateLifetime) m_stateRequested = Tick();
     return !m_state.Snapshot.empty() && !WantsState();
 }
 
 void SessionRelay::SendState(Peer& peer) {
-    peer.NextSnapshot = m_now + m_options.ResyncInterval * 1000;
+    peer.Snapshots.Charge(1, m_now);
     peer.AwaitsSnapshot = true;
     ++Counts.Snapshots;
     const std::span<const std::byte> all = m_state.Snapshot;

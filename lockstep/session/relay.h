@@ -19,7 +19,6 @@ struct RelayOptions {
     int GraceCooldown = 3000; // ms without InputGrace for a peer that has exceeded it
     int RepeatTimeout = 500;  // ms without a message after which a peer's inputs aren't repeated any more
     int PeerTimeout = 2000;   // ms without a message
-    int ResyncInterval = 3000; // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
     size_t MaxInput = MaxTickInput;    // bytes of a player's input
     size_t MaxSentInput = SIZE_MAX;    // bytes of a player's input as encoded in a message

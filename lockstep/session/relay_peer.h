@@ -55,12 +55,13 @@ class RelayPeer {
 
     // Retransmissions, in whole histories: a peer could claim all the time that it lacks all ticks.
     common::TokenBucket Resends{4, 1 / 6.};
+    // Snapshots: delayed messages may cause a second one, and a peer could join all the time.
+    common::TokenBucket Snapshots{1, 1 / 3.};
     // Ticks with much data, while the session's ticks are kept short. Several at once, as a peer that returned to an
     // early tick keeps sending its join data until it has caught up.
     common::TokenBucket LargeData{8, 1 / 60.};
 
     bool AwaitsSnapshot = false;       // it was sent one, and hasn't loaded it yet
-    int64_t NextSnapshot = 0;          // earliest time of the next one
     std::map<int, uint64_t> Checksums; // the latest ones, by tick
     int WrongChecksums = 0;            // for which it was sent a snapshot
 

@@ -376,6 +376,30 @@ TEST_F(SessionOnline, SessionsContinueOverANewConnection) {
     }
 }
 
+// The connection is lost while a snapshot is on its way.
+TEST_F(SessionOnline, LostSnapshotsAreSentAgain) {
+    for (const bool isWrong : {false, true}) { // the peer joins late, or has desynced
+        SCOPED_TRACE(isWrong);
+        Open();
+        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Run(25000);
+        int lost = 0;
+        Room->Meddle = [&](const std::string&, bool, uint8_t code, Bytes&) {
+            return code != uint8_t(SessionMessage::Snapshot) || ++lost > 1;
+        };
+        if (isWrong) Peers[1]->Frame().Globals().Scores.Jumps ^= 4096;
+        Peer& peer = isWrong ? *Peers[1] : Join("cem", {40, 20, 3});
+        while (lost == 0 && Time < 40000) Run(5);
+        Room->Reconnect(peer.User, {40, 20, 3});
+        const int begin = Time;
+        while (peer.Resyncs == 0 && Time < begin + 9000) Run(5);
+        EXPECT_LT(Time - begin, 5000);
+        const int tick = Room->Relay.Tick();
+        Run(3000);
+        ExpectAgreement(tick, tick + 60);
+    }
+}
+
 TEST_F(SessionOnline, AnEmptyBattleIsContinuedFromASnapshot) {
     for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
     Run(60'000);
