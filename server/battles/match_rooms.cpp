@@ -15,7 +15,7 @@ namespace {
 constexpr int MaxErrors = 100; // exceptions after which a room is closed
 // Bytes of a battle's ticks, above which it ends. With a referee they stay below a megabyte; without one, no usual
 // battle gets there.
-constexpr size_t MaxTickHistory = 20'000'000;
+constexpr size_t MaxTickHistory = 35'000'000;
 
 } // namespace
 

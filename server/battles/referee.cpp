@@ -87,8 +87,9 @@ void Referee::Advance(bool isWanted) {
     const int now = m_battle.Tick(), last = isWanted ? now : now / TickBatch * TickBatch;
     if (m_socket < 0 && last > m_result.Tick) Start();
     while (m_sentTick < last && Send(m_battle.TickAt(m_sentTick + 1))) ++m_sentTick;
-    if (isWanted && m_sentTick == now && m_requestedTick < now && Send(question)) m_requestedTick = now;
-    if (m_socket >= 0 && m_result.Tick < m_sentTick) Read();
+    const bool isAnswered = m_result.Tick >= m_requestedTick; // else a late process would get a question with each tick
+    if (isWanted && isAnswered && m_sentTick == now && m_requestedTick < now && Send(question)) m_requestedTick = now;
+    if (m_socket >= 0 && (m_result.Tick < m_sentTick || m_sentTick < last)) Read();
 }
 
 void Referee::Start() {
