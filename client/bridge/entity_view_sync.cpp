@@ -60,12 +60,13 @@ void EntityViewSync::OnUpdateView(sim::Frame& frame) {
 void EntityViewSync::Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset) {
     size_t index = size_t(entity.Index);
     if (index >= m_shown.size()) m_shown.resize(index + 1);
-    if (m_shown[index].Entity == entity) {
+    // After a resync, another thing may have the same handle.
+    if (m_shown[index].Entity == entity && m_shown[index].Asset == asset) {
         m_shown[index].Seen = m_update;
         return;
     }
     if (m_shown[index].Entity) Drop(frame, m_shown[index]);
-    m_shown[index] = {entity, nullptr, m_update};
+    m_shown[index] = {entity, asset, nullptr, m_update};
     if (EntityViewBase* placed = TakeMapView(frame, entity)) {
         m_shown[index].View = placed;
         return OnEntityInstantiated.Raise(*placed);

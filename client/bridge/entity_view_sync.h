@@ -50,6 +50,7 @@ class EntityViewSync : public SimViewCallbacks {
   private:
     struct Shown {
         lockstep::EntityHandle Entity;
+        AssetId Asset;
         Ref<EntityViewBase> View; // null: it has none
         int Seen = 0;             // the update that last found the entity
     };

@@ -26,7 +26,7 @@ COMPONENT(UIEntityRemoveView, engine::Component, blastAn, blastAudio, effectId)
 COMPONENT(RemoveOnPlay, engine::Component)
 
 static Ref<CastingControl> s_castingControl;
-// By the casting's id, which isn't reused within a battle.
+// By the casting's id.
 static auto& s_castingViews = common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>();
 
 void CastingControl::Show() {
@@ -37,12 +37,16 @@ void CastingControl::Hide() {
     if (s_castingControl) s_castingControl->Owner().SetActive(false);
 }
 void CastingControl::OnAwake() { s_castingControl = this; }
-void CastingControl::OnEnable() {
+static void RecycleCastingViews() {
     for (auto& [id, info] : s_castingViews)
         if (info && info->Owner().IsActive()) UICastingInfo::RecycleInfo(info);
     s_castingViews.clear();
+}
+void CastingControl::OnEnable() {
+    RecycleCastingViews();
     SimViewCallbacks::OnEnable();
 }
+void CastingControl::OnGameResync(SimGame&) { RecycleCastingViews(); } // another casting may have the same id
 void CastingControl::OnUpdateView(sim::Frame& frame) {
     for (auto&& [id, casting] : frame.Resolve(frame.Global()->CastingDict)) {
         if (s_castingViews.contains(id)) continue;

@@ -17,6 +17,7 @@ class CastingControl : public SimViewCallbacks {
     static void Hide();
     void OnAwake() override;
     void OnEnable() override;
+    void OnGameResync(SimGame& game) override;
     void OnUpdateView(sim::Frame& frame) override;
 };
 

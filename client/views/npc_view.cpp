@@ -111,8 +111,10 @@ CameraVisibility* NpcView::Visible() {
 
 // --- Updates from the simulation
 
-void NpcView::OnGameResync(SimGame&) {
+void NpcView::OnGameResync(SimGame& game) {
     if (m_effects) m_effects->ResetEffects(); // events that end effects may have been missed
+    const auto* npc = VorlanTools::FrameOf(game).TryGet<sim::Npc>(m_entity);
+    if (npc && npc->Id != m_npcId) Unbind(); // another NPC has the same handle
 }
 void NpcView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;

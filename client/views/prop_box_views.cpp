@@ -234,10 +234,17 @@ void PropBoxControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     m_tempTime = 1;
 }
-void PropBoxControl::OnDisable() {
-    SimViewCallbacks::OnDisable();
+static void PushAllBoxViews() {
     for (const auto& view : std::vector(s_boxViews))
         if (view) PushPropBoxView(*view);
+}
+void PropBoxControl::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    PushAllBoxViews();
+}
+void PropBoxControl::OnGameResync(SimGame&) { // another box may have the same id
+    PushAllBoxViews();
+    m_tempTime = 1;
 }
 void PropBoxControl::OnDestroy() {
     s_boxPools.clear();

@@ -137,6 +137,7 @@ class PropBoxControl : public SimViewCallbacks {
     void OnEnable() override;
     void OnDisable() override;
     void OnDestroy() override;
+    void OnGameResync(SimGame& game) override;
     void OnLateFrame() override;
 
   private:

@@ -5,6 +5,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
+#include "client/bridge/numbers.h"
 #include "client/effects/effect_controller.h"
 #include "client/hud/ui_info_control.h"
 #include "client/screens/mode_waiting.h"
@@ -12,17 +13,22 @@
 #include "client/screens/ui_reward_watch_control.h"
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/views/prop_views.h"
 #include "client/widgets/duv_text.h"
 #include "common/log.h"
+#include "engine/render/renderer.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "lockstep/session/sim_game.h"
+#include "sim/actors/prop_box_utils.h"
 #include "sim/combat/buff_main_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/reward_system.h"
 #include "sim/model/events.h"
 #include "sim/model/kda.h"
 #include "sim/tables/birth_config.h"
+#include "sim/tables/npc_config.h"
+#include "sim/tables/prototype_config.h"
 #include "tests/client/hud/hud_test.h"
 
 // Players who rejoin a running battle have missed all earlier events.
@@ -140,6 +146,51 @@ TEST_F(ModeTest, AResyncBetweenTwoTicksKeepsAllViews) {
         app.Frame(0.001);
     }
     EXPECT_EQ(common::SimLog::ErrorCount(), before);
+}
+
+// In a wrong state, a handle or an id can belong to another thing than in the right one.
+TEST_F(ModeTest, AResyncReplacesTheViewsOfOtherThings) {
+    Begin(1);
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    const std::vector<std::byte> before = game.VerifiedFrame()->Serialize();
+    const auto place = [&](int away) {
+        return Frame().Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(away, 0, 0);
+    };
+    const auto monster = [&](int32_t id) {
+        lockstep::FixedVector3 beside = place(3);
+        return sim::NpcConfig::CreateNpc(Frame(), 1, id, 900, -1, &beside, {}, -1, 0);
+    };
+    const struct {
+        std::function<lockstep::EntityHandle()> Create;
+        const char* Model;
+        int BoxAway;
+    } states[] = {
+        {[&] { return monster(4); }, "Dock crab", 1},
+        {[&] { return monster(5); }, "Marsh hound", 2},
+        {[&] { return Frame().Create(sim::PrototypeConfig::GetPrototype("Lobster pot")); }, "Lobster pot", 3},
+    };
+    lockstep::EntityHandle thing;
+    int32_t box = 0;
+    for (const auto& state : states) {
+        SCOPED_TRACE(state.Model);
+        game.LoadSnapshot(before);
+        const lockstep::EntityHandle made = state.Create();
+        const int32_t boxMade = sim::PropBoxUtils::GeneratePropBox(Frame(), place(state.BoxAway), 1, {}, 0);
+        if (thing) {
+            ASSERT_EQ(made, thing);
+            ASSERT_EQ(boxMade, box);
+        }
+        thing = made, box = boxMade;
+        const float boxX = ToFloat(place(state.BoxAway).X);
+        Play(5);
+        std::vector<std::string> models;
+        ASSERT_TRUE(EntityViewUpdaterPool::ViewOf(thing));
+        for (const auto* model : EntityViewUpdaterPool::ViewOf(thing)->Owner().AllBelow<engine::ModelRenderer>())
+            models.push_back(model->model);
+        EXPECT_TRUE(std::ranges::count(models, state.Model)) << testing::PrintToString(models);
+        ASSERT_TRUE(PropBoxControl::GetView(box));
+        EXPECT_FLOAT_EQ(PropBoxControl::GetView(box)->Owner().Position.x, boxX);
+    }
 }
 
 // The watched player may have died while the client was disconnected.
