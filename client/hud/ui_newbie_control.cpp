@@ -6,6 +6,8 @@
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/ui_manager.h"
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
@@ -31,7 +33,7 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           bloodBottleKey, bloodBottleTipKey, pickKey, pickTipKey, endKey, progressFxKey, poisonCircleKey,
           jumpMapShowKey, jumpMapClickKey, ShowDemoKey, progressUpdateKey, tip2Node, tip2TextNode, demoNode, tipText,
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
-          lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
+          lose, img, mask, countDown, birthNode, tipsNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
           abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, newbieLogText, delayTime, OnDemoClick,
           OnMaskClick, EndToMain, ToLobby)
 [[maybe_unused]] static const bool s_isNewbieKnown =
@@ -54,6 +56,7 @@ static void LogTutorial(const char* event) {
 void UINewbieControl::OnAwake() {
     UINewbieTextControl::Instance = tipText;
     m_steps.Set(*progress, *progressRect);
+    tipsNode->SetParent(ObjectTools::FindTransform(UIManager::Instance().MainUINode(), TipLayer), engine::Keep::Local);
 }
 void UINewbieControl::OnEnable() {
     Listen();
@@ -77,6 +80,7 @@ void UINewbieControl::OnDisable() {
 }
 void UINewbieControl::OnDestroy() {
     if (tipText) tipText->Owner().Destroy();
+    if (tipsNode) tipsNode->Destroy();
 }
 
 void UINewbieControl::Listen() {

@@ -24,6 +24,7 @@ using engine::Object, engine::Ref;
 class UINewbieControl : public engine::Component, public BattlePanel<UINewbieControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/NewbieNode.prefab", *Layer = "UIGame38";
+    static constexpr const char* TipLayer = "UIGame42";
     static void Show(); // only in the challenge mode
     static void Hide();
     static void Init(); // disables all controls and tips
@@ -51,6 +52,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<Object> mask; // background of the introduction
     Ref<engine::Text> countDown;
     Ref<Object> birthNode; // map with the spawn points
+    Ref<Object> tipsNode;  // parent of the tips; moved to TipLayer, above the controls
     Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
         bloodBottleTipNode;
     Ref<Object> finishNode;
