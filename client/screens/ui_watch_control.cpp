@@ -31,6 +31,7 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/model/kda.h"
+#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -213,7 +214,8 @@ void UIWatchControl::UpdateButtons() {
     // Players who leave before their team is defeated keep the rank of their own death.
     const bool crewFights = !isOver && BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0;
     SetShown(crewNode, crewFights);
-    SetShown(outNode, !crewFights);
+    // In challenges players respawn soon, and a press on the lobby button would end the lesson.
+    SetShown(outNode, !crewFights && !sim::BirthConfig::IsChallenge());
     const bool hasNext = !isOver && (!btnNode->IsActive() || CameraFollow::CanWatchList.size() > 1);
     for (const auto& node : nextNodes) SetShown(node, hasNext);
 }

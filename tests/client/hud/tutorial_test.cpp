@@ -14,6 +14,7 @@
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_move_control.h"
 #include "client/net/battle_newbie_data.h"
+#include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
 #include "engine/scene/scene.h"
@@ -206,6 +207,8 @@ TEST_F(HudTest, OnlySurrenderEndsTheChallenge) {
         play(1);
         EXPECT_EQ(frame.Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
         EXPECT_FALSE(steps->IsActive());
+        EXPECT_TRUE(UIWatchControl::IsShow);
+        EXPECT_FALSE(UIWatchControl::Find()->outNode->IsActive()) << "a press on its lobby button would end the lesson";
         play(5);
         EXPECT_EQ(steps->IsActive(), !givesUp);
         EXPECT_EQ(result.has_value(), givesUp);

@@ -77,6 +77,7 @@ struct Fight : ContentFrame {
             F.Simulate(inputs, false);
             DispatchEvents(Context->Events(), [this](SimEventBase& event) {
                 IsFinished |= event.Id == EventOnChallengeFinish::ID;
+                Countdowns += event.Id == EventChallengeCountDown::ID;
                 if (event.Id != EventEffectEvent::ID) return;
                 const auto& effect = static_cast<EventEffectEvent&>(event);
                 if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
@@ -110,6 +111,7 @@ struct Fight : ContentFrame {
     sim::Frame& F;
     std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
     bool IsFinished = false;          // the challenge is finished
+    int Countdowns = 0;               // started by the challenge
     int Crowns = 0;                   // bounty marks currently shown
     int Signs = 0;                    // kill effects shown, for victims of players who chose one
 };
@@ -455,30 +457,58 @@ TEST(ContentPlay, TheChallengeCanBeFinished) {
     }
     EXPECT_TRUE(f.IsFinished);
 }
-TEST(ContentPlay, AGunTakenDuringTheFirstStepOfTheChallengeCounts) {
+TEST(ContentPlay, AGunTakenDuringTheFirstStepOfTheChallengeCompletesTwo) {
     Fight f("Yard", 1);
-    f.Put(0, 14, 14); // the arrows lead here
+    f.Put(0, 14, 14); // the arrows lead here, at some starts within a second
     f.Run(40);
-    EXPECT_EQ(f.F.ChallengeState(), 1);
-    f.Of<InputLink>(0).TargetMoveTick = 70;
-    f.Of<InputLink>(0).TargetMoveDirection = {0, 1};
-    f.Run(110);
+    EXPECT_EQ(f.F.ChallengeState(), 2);
+    f.Run(40);
     EXPECT_EQ(f.F.ChallengeState(), 3);
 }
-TEST(ContentPlay, TheChallengesFirstCrabComesAtOnceAndWithinTheWalls) {
+// The text about the next step replaces the first one, which then is never reported as read.
+TEST(ContentPlay, TheChallengesCountdownStartsOnceWithoutReadingOrWithIt) {
+    for (const bool reads : {false, true}) {
+        Fight f("Yard", 1);
+        f.Run(30);
+        EXPECT_EQ(f.Countdowns, 0);
+        if (reads) OnNewbieTipClickEvent::ExecuteEvent(f.F, f.Heroes[0], 1);
+        f.Run(2);
+        EXPECT_EQ(f.Countdowns, reads);
+        f.Of<InputLink>(0).TargetMoveTick = 70;
+        f.Of<InputLink>(0).TargetMoveDirection = {0, 1};
+        f.Run(70);
+        EXPECT_EQ(f.F.ChallengeState(), 2);
+        EXPECT_EQ(f.Countdowns, 1);
+    }
+}
+TEST(ContentPlay, TheChallengesCrabsComeToAPlayerWhoStands) {
     Fight f("Yard", 1);
     f.F.SetChallengeState(3);
     f.Put(0, 14, 29);
     f.Of<Pose3D>(0).Rotation = FixedQuaternion::LookRotation({0, 0, 1}); // faces a wall
     OnNewbieTipClickEvent::ExecuteEvent(f.F, f.Heroes[0], 3);
+    f.Run(60);
+    EXPECT_EQ(f.F.CountOf<Npc>(), 0) << "the player is still learning to shoot";
     SdGameEvent::ExecuteEvent(f.F, f.Heroes[0], "Aim demo", true);
-    f.Run(10);
+    f.Run(35);
     int crabs = 0;
     for (auto [entity, npc] : f.F.All<Npc>()) {
         ++crabs;
         EXPECT_LT(f.F.Get<Pose3D>(entity).Position.Z, FixedNum(30));
     }
     EXPECT_EQ(crabs, 1);
+    for (int fight = 1; fight <= 3; ++fight) {
+        ASSERT_EQ(f.F.CountOf<Npc>(), 1) << fight;
+        const auto [crab, npc] = *f.F.All<Npc>().begin();
+        CombatUtils::ReceiveDamage(
+            f.F, crab,
+            CombatUtils::CreateHarm(f.F, f.Heroes[0], 9999, HarmSource::Weapon, false, WeaponHarmType::Rifle));
+        f.Run(140);
+        EXPECT_EQ(f.F.CountOf<Npc>(), 0) << "the player has time to heal";
+        f.Run(75);
+    }
+    EXPECT_TRUE(f.IsFinished);
+    EXPECT_EQ(f.F.CountOf<Npc>(), 0);
 }
 
 } // namespace
