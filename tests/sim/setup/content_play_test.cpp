@@ -465,6 +465,19 @@ TEST(ContentPlay, AGunTakenDuringTheFirstStepOfTheChallengeCompletesTwo) {
     f.Run(40);
     EXPECT_EQ(f.F.ChallengeState(), 3);
 }
+TEST(ContentPlay, EachChestOfTheChallengeHasAGun) {
+    Fight f("Yard", 1);
+    int chests = 0;
+    for (auto [id, node] : f.F.Resolve(f.F.Global()->PropNodeDict)) {
+        if (node.PropBoxInstId == 0) continue;
+        ++chests;
+        bool hasGun = false;
+        for (const PropInst& prop : f.F.Resolve(node.Props))
+            hasGun |= WeaponConfig::HasWeaponData(prop.PropId) != nullptr;
+        EXPECT_TRUE(hasGun) << chests;
+    }
+    EXPECT_EQ(chests, 4);
+}
 // The text about the next step replaces the first one, which then is never reported as read.
 TEST(ContentPlay, TheChallengesCountdownStartsOnceWithoutReadingOrWithIt) {
     for (const bool reads : {false, true}) {
