@@ -16,7 +16,9 @@ TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Draw("02-login");
     Press("Guest");
-    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    bool isFree = false;
+    ASSERT_TRUE(Until([&] { return isFree |= IsWaiting(), Node("Play") != nullptr; })) << Log;
+    EXPECT_FALSE(isFree) << "the page asks to sign in again while the lobby loads";
     const int32_t user = GameData::UserId();
     EXPECT_GT(user, 100'000);
     EXPECT_TRUE(ServerUtils::Info) << "the lobby needs the servers' addresses";
