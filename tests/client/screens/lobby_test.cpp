@@ -201,6 +201,13 @@ TEST_F(LobbyTest, UpgradesAHeroForCoinsAndEnergy) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
+TEST_F(LobbyTest, LongMessagesStayLonger) {
+    Press("Chest"); // there is none yet
+    ASSERT_TRUE(Until([] { return Reads("Stars for your next chest"); })) << Log;
+    EXPECT_FALSE(Within([] { return !Reads("Stars for your next chest"); }, 2500)) << "two seconds are too short";
+    EXPECT_TRUE(Until([] { return !Reads("Stars for your next chest"); })) << Log;
+}
+
 TEST_F(LobbyTest, ScriptTasksOfALobbyEndWithIt) {
     auto& scripts = *LuaManager::Instance().LuaEnv();
     scripts.Run(R"(
