@@ -79,12 +79,16 @@ void RefereeProgram::Stop() {
 }
 
 Referee::Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::string map, std::vector<std::byte> setup)
-    : m_program(program), m_battle(battle), m_map(std::move(map)), m_setup(std::move(setup)) {}
+    : m_program(program),
+      m_battle(battle),
+      m_map(std::move(map)),
+      m_setup(std::move(setup)),
+      m_offset(program.Battles++ % TickBatch) {}
 
 void Referee::Advance(bool isWanted) {
     const std::byte question[]{std::byte(m_battle.WantsState())};
     isWanted |= m_battle.WantsState();
-    const int now = m_battle.Tick(), last = isWanted ? now : now / TickBatch * TickBatch;
+    const int now = m_battle.Tick(), last = isWanted ? now : now - (now + m_offset) % TickBatch;
     if (m_socket < 0 && last > m_result.Tick) Start();
     while (m_sentTick < last && Send(m_battle.TickAt(m_sentTick + 1))) ++m_sentTick;
     const bool isAnswered = m_result.Tick >= m_requestedTick; // else a late process would get a question with each tick

@@ -23,6 +23,7 @@ class RefereeProgram {
     void Stop();   // and the processes of all battles
 
     const int64_t Timeout, RetryInterval; // microseconds, see ServerOptions
+    int Battles = 0;                      // simulated so far
 
   private:
     void Start();
@@ -58,6 +59,7 @@ class Referee {
     lockstep::SessionRelay& m_battle;
     const std::string m_map;
     const std::vector<std::byte> m_setup;
+    const int m_offset;                            // ticks; battles that began together don't pass them on together
     int m_socket = -1;                             // the socket to the process; -1: not running
     int m_tries = 0;                               // processes started since the latest state
     int64_t m_nextStart = 0;                       // microseconds, by ServerClock::Steady()
