@@ -54,7 +54,8 @@ struct MatchParam {
     SERVICE_RECORD(MatchParam, Bot, Version)
 };
 // Texts for players whose game and server have different versions.
-constexpr const char *GameOutdated = "New version available, please update!", *ServerOutdated = "Login_OldServer";
+constexpr const char* GameOutdated = "There is a new version. Open the game again to update!";
+constexpr const char* ServerOutdated = "Login_OldServer";
 constexpr const char* VersionProblem(int32_t game, int32_t server) { // null: the same version
     return game < server ? GameOutdated : game > server ? ServerOutdated : nullptr;
 }

@@ -324,8 +324,8 @@ TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
 TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
     const int32_t version = All.Options.Version = ServerTables::ContentVersion(), ann = Guest().Who->Data.UserId;
     EXPECT_GT(version, 1) << "the game's version in BaseConfig";
-    EXPECT_EQ(Search(ann, version - 1), "New version available, please update!");
-    EXPECT_EQ(Search(ann, version + 1), "Login_OldServer");
+    EXPECT_EQ(Search(ann, version - 1), wire::GameOutdated);
+    EXPECT_EQ(Search(ann, version + 1), wire::ServerOutdated);
     EXPECT_FALSE(All.Tickets->IsWaiting(ann));
     Search(ann, version);
     EXPECT_TRUE(All.Tickets->IsWaiting(ann));

@@ -63,11 +63,7 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
             if (sim::SquadUtils::Flag(Frame(), entity) != flag) foe = entity;
         }
         ASSERT_TRUE(foe);
-        sim::HarmInfo harm;
-        harm.Val = 100000;
-        for (int i = 0; i < 3; ++i, Play(1)) // removes all others
-            for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-                if (entity != self && entity != foe) sim::CombatUtils::DealDamage(Frame(), entity, harm);
+        for (int i = 0; i < 3; ++i, Play(1)) KillOthers();
         lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
             this, [this](sim::EventBulletEvent& e) { isShot |= !e.IsAdd && e.Initiator == self && e.Other == foe; });
     }
@@ -79,6 +75,13 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
     static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
     void Play(int frames) {
         for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    }
+
+    void KillOthers() {
+        sim::HarmInfo harm;
+        harm.Val = 100000;
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+            if (entity != self && entity != foe) sim::CombatUtils::DealDamage(Frame(), entity, harm);
     }
 
     float Random(float from, float to) { return std::uniform_real_distribution<float>(from, to)(m_random); }
@@ -125,6 +128,7 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
         } while (!seen || (seen->InBlindSpot && !seen->ViewBlockBeFound) || glm::distance(PlaceOf(self), from) > .01f ||
                  glm::distance(PlaceOf(foe), there) > .01f);
         sim::NpcSpawnSystem::RemoveAllNpc(Frame()); // they would also damage the enemy
+        KillOthers();                               // who have respawned in the yard, and would be shot instead
         Heal(foe);
     }
     void Push(Joystick& stick) {

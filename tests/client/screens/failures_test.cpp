@@ -94,7 +94,8 @@ TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
         const char *Rule, *Picture, *Says;
     } cases[] = {
         {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "took too long"},
-        {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "New version available, please update!", "Times": 1})",
+        {R"({"On": "/match/ticket/create", "Do": "refuse", "Times": 1,
+             "Text": "There is a new version. Open the game again to update!"})",
          "43d-old-content", "Open the game again"},
         {R"({"On": "match key", "Do": "refuse", "Times": 1})", "43c-no-match-server", Lost},
         {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "took too long"}};
