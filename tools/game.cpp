@@ -1,3 +1,4 @@
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -55,6 +56,15 @@ static void Fight(const std::string& map, const std::string& seed) {
     app.Run();
 }
 
+// A closed terminal ends the game like its window, so a local server still pays for the running battle.
+static void QuitWithTerminal() {
+    const auto quit = [](int) {
+        std::signal(SIGHUP, SIG_IGN); // a second one may follow
+        std::raise(SIGTERM);          // SDL quits
+    };
+    if (std::signal(SIGHUP, quit) == SIG_IGN) std::signal(SIGHUP, SIG_IGN); // started by nohup
+}
+
 // The game in a window.
 int main(int count, char** arguments) {
     try {
@@ -64,6 +74,7 @@ int main(int count, char** arguments) {
             std::fprintf(stderr, "A server is given as ADDRESS:PORT. For all else there is, see ./play --help\n");
             return 2;
         }
+        QuitWithTerminal();
         client::LoggerManager::OpenConsole();
         if (!what.empty() && what != "fight") client::GameSetting::SetServerUrl("http://" + std::string(what));
         client::HotUpdateManager::UseEarlierDownloads(); // before the application loads its first assets
