@@ -17,11 +17,10 @@ constexpr size_t MaxDataPerTick = 9'000; // bytes of all players; the join data 
 // Bytes of all players' data in a tick while LimitsTickData: on average, and at most, if earlier ticks left some
 // unused. So two ticks mostly fit into a datagram.
 constexpr size_t LimitedTickData = 240, MaxLimitedTickData = 500;
-constexpr int MaxWrongChecksums = 10; // then a peer's checksums are ignored
-constexpr int KeptTicks = 300;        // before the latest state; peers that lack earlier ones get the state
-constexpr int StateLifetime = 150;    // ticks for which a requested state serves other peers, too
-constexpr int HostTimeout = 90;       // ticks; then the latest state has to do
-constexpr size_t KeptChecksums = 16;  // by which the peers and the host may be late
+constexpr int KeptTicks = 300;       // before the latest state; peers that lack earlier ones get the state
+constexpr int StateLifetime = 150;   // ticks for which a requested state serves other peers, too
+constexpr int HostTimeout = 90;      // ticks; then the latest state has to do
+constexpr size_t KeptChecksums = 16; // by which the peers and the host may be late
 } // namespace
 
 template <class M>
@@ -115,8 +114,8 @@ void SessionRelay::Compare(Peer& peer, int tick) {
     const auto own = peer.Checksums.find(tick);
     const auto right = m_checksums.find(tick);
     if (own == peer.Checksums.end() || right == m_checksums.end() || own->second == right->second) return;
-    if (peer.AwaitsSnapshot || peer.WrongChecksums >= MaxWrongChecksums || !HasStateFor(peer)) return;
-    ++peer.WrongChecksums, ++Counts.Mismatches;
+    if (peer.AwaitsSnapshot || !HasStateFor(peer)) return;
+    ++Counts.Mismatches;
     Send(peer.Connection, MismatchMessage{tick}, true);
     SendState(peer);
 }

@@ -63,7 +63,6 @@ class RelayPeer {
 
     bool AwaitsSnapshot = false;       // it was sent one, and hasn't loaded it yet
     std::map<int, uint64_t> Checksums; // the latest ones, by tick
-    int WrongChecksums = 0;            // for which it was sent a snapshot
 
   private:
     size_t IndexOf(uint8_t slot) const; // index in Slots; DataError: another peer's slot

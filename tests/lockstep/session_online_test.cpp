@@ -517,6 +517,17 @@ TEST_F(SessionOnline, FramesWithWrongChecksumsAreReplaced) {
     }
 }
 
+// A device that often computes wrongly still sees the real battle.
+TEST_F(SessionOnline, FramesAreReplacedAsOftenAsTheyAreWrong) {
+    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
+    Run(25000);
+    for (int times = 1; times <= 15; ++times) {
+        Peers[0]->Frame().Globals().Scores.Jumps ^= 4096;
+        Run(10000);
+        EXPECT_EQ(Peers[0]->Resyncs, times);
+    }
+}
+
 // Corrupt messages count as lost.
 TEST_F(SessionOnline, CorruptMessagesAreDropped) {
     std::mt19937 random(7);
