@@ -15,7 +15,8 @@
 
 namespace server {
 
-static constexpr int TickBatch = 30;       // ticks passed on at once
+// Ticks passed on at once. A batch ends on a checksum tick, so the referee answers it even if no other follows.
+static constexpr int TickBatch = 30;
 static constexpr int SendBuffer = 1 << 20; // bytes; a snapshot is one message, and may reach the default of 200 KB
 
 static std::string FindProgram() {
@@ -88,7 +89,7 @@ Referee::Referee(RefereeProgram& program, lockstep::SessionRelay& battle, std::s
 void Referee::Advance(bool isWanted) {
     const std::byte question[]{std::byte(m_battle.WantsState())};
     isWanted |= m_battle.WantsState();
-    const int now = m_battle.Tick(), last = isWanted ? now : now - (now + m_offset) % TickBatch;
+    const int now = m_battle.Tick(), last = isWanted ? now : (now - m_offset) / TickBatch * TickBatch;
     if (m_socket < 0 && last > m_result.Tick) Start();
     while (m_sentTick < last && Send(m_battle.TickAt(m_sentTick + 1))) ++m_sentTick;
     const bool isAnswered = m_result.Tick >= m_requestedTick; // else a late process would get a question with each tick

@@ -64,6 +64,7 @@ class Duel {
         All.Teams = std::make_shared<TeamRooms>(All, 0);
         All.Matches = std::make_shared<MatchRooms>(All, 0);
         All.Tickets = std::make_shared<Matchmaking>(All);
+        All.Referees->Battles = 7; // others have begun before
         All.Matches->Open(Mode, {{Users[0], 0, {}}, {Users[1], 1, {}}});
         Room = All.Matches->All().front().get();
         lockstep::JoinMessage join;
@@ -103,8 +104,8 @@ class Duel {
             Room->Advance(m_now);
         }
     }
-    bool Until(const std::function<bool()>& test) { // the battle's clock stands still
-        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(5);
+    bool Until(const std::function<bool()>& test, int seconds = 300) { // the battle's clock stands still
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
         while (!test() && std::chrono::steady_clock::now() < end) {
             Room->Advance(m_now);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -196,6 +197,19 @@ TEST(TheReferee, FailuresNeitherLoseNorRepeatRewards) {
         duel.All.Matches->Clear();
         for (const int32_t user : duel.Users) EXPECT_EQ(duel.BattlesPaid(user), 1);
     }
+}
+
+// The battle's clock stops while no player is connected. A referee that then seemed to hang would be replaced, and with
+// it those of all other battles.
+TEST(TheReferee, WaitsForBattlesWithoutPlayers) {
+    Duel duel;
+    duel.Fight(700);
+    ASSERT_TRUE(duel.Until([&] { return duel.StateTick() == 600; }));
+    duel.UseProgram("nothing"); // can't be replaced
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(2 * duel.All.Options.RefereeTimeout);
+    duel.Until([&] { return std::chrono::steady_clock::now() > end; });
+    duel.Fight(300);
+    EXPECT_TRUE(duel.Until([&] { return duel.StateTick() == 900; }, 10));
 }
 
 // After errors in the server's own part of the battle.
