@@ -6,7 +6,6 @@
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
-#include "client/net/battle_result_data.h"
 #include "client/net/match_manager.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
@@ -75,13 +74,6 @@ common::Task<bool> TryReconnect(RoomCheckResponse room, std::function<bool()> is
     co_return false;
 }
 
-// Resends messages that may have been lost with the connection.
-void ResendMessages() {
-    const BattleResult& result = BattleResultData::GameResult;
-    if (!result.IsNull() && result.RoomId == BattleMatchData::RoomId) SendResult(result);
-    if (g_connection.LeaveCall) LeaveMatch(std::exchange(g_connection.LeaveCall, nullptr));
-}
-
 common::Task<> Reconnect() {
     constexpr int MaxRefusals = 4; // failed reconnects while the server reports the battle as running
     const MatchStep before = MatchFlow::Step();
@@ -115,7 +107,8 @@ common::Task<> Reconnect() {
             if (isBack) {
                 if (!isOver()) MatchFlow::SetStep(before); // otherwise the room packet has set it already
                 DisconnectIfSilent(number);
-                ResendMessages();
+                // The request may have been lost with the connection.
+                if (g_connection.LeaveCall) LeaveMatch(std::exchange(g_connection.LeaveCall, nullptr));
                 co_return;
             }
             LeavesSilentRoom = ++refusals == MaxRefusals;
