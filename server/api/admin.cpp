@@ -58,7 +58,11 @@ std::string Admin::State(bool listsUsers) const {
         const auto& counts = room->Relay().Counts;
         out.Name("Tick").Value(room->Relay().Tick()).Name("Dropped").Value(counts.Dropped);
         out.Name("Mismatches").Value(counts.Mismatches).Name("Snapshots").Value(counts.Snapshots);
-        out.Name("StoodIn").Value(counts.ReplacedInputs).Name("Begins").Value(room->Relay().State().Tick).End();
+        out.Name("ReplacedInputs")
+            .Value(counts.ReplacedInputs)
+            .Name("StateTick")
+            .Value(room->Relay().State().Tick)
+            .End();
     }
     out.End();
     for (const auto& [name, list] : {std::pair("Analytics", &m_services.Analytics),

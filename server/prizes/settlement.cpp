@@ -73,8 +73,8 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
     wire::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     services.Accounts.Touch(profile.UserId);
-    const auto found = fight.Counted.find(profile.UserId);
-    if (found == fight.Counted.end()) return packet;
+    const auto found = fight.Players.find(profile.UserId);
+    if (found == fight.Players.end()) return packet;
     const BattlePlayerResult& own = found->second;
     const int32_t rank = own.TeamRank != 0 ? own.TeamRank : std::max(1, own.SelfRank);
     const int32_t seconds = own.SurviveTime / 30;
@@ -84,7 +84,7 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
     packet.Score = score;
     if (hasFought) {
         ++account.Fights;
-        packet.Stars = packet.CrateExp = StarsOf(mode, rank, TeamsIn(fight.Counted));
+        packet.Stars = packet.CrateExp = StarsOf(mode, rank, TeamsIn(fight.Players));
         packet.Gold = CoinsOf(score, packet.Stars, seconds);
         BotStrength::Adjust(account, fight.Met, mode.HasSides(), packet.Stars);
     }

@@ -11,7 +11,7 @@ using Results = std::map<int32_t, wire::BattlePlayerResult>; // of a battle, by 
 // One battle's result for one player.
 struct Fight {
     const GameMode* Mode = nullptr;
-    Results Counted = {};
+    Results Players = {};
     int32_t Met = INT32_MAX; // strength of the bots in it, see BotStrength
 };
 

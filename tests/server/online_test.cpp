@@ -152,10 +152,10 @@ TEST(Online, PlayersArePaidWhateverEnds) {
         };
         OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single");
         for (int times = 0; times < 2; ++times) {
-            ASSERT_TRUE(crowd.Until([&] { return number("Begins") > 1; }, 120)) << crowd.LastWords();
+            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > 1; }, 120)) << crowd.LastWords();
             KillReferees();
             const int tick = number("Tick");
-            ASSERT_TRUE(crowd.Until([&] { return number("Begins") > tick; }, 120)) << "nobody follows the battle";
+            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > tick; }, 120)) << "nobody follows the battle";
         }
         ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 40; }, 120)) << crowd.LastWords();
     }
