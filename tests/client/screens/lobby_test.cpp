@@ -215,13 +215,13 @@ TEST_F(LobbyTest, ScriptTasksOfALobbyEndWithIt) {
         Woken, Closed = "", ""
         local function Begin(name, run)
             run(function()
-                local over <close> = Event.AtEnd(function() Closed = Closed .. name end)
+                local over <close> = Event.Defer(function() Closed = Closed .. name end)
                 Event.Sleep(300)
                 Woken = Woken .. name
             end)
         end
         Begin("lobby ", function(fn) Event.Run({}, fn) end)
-        Begin("game ", Event.RunOn))");
+        Begin("game ", Event.RunDetached))");
     Manager::Scene().LoadScene("Lobby", {});
     auto told = [&](const char* name) { return scripts.Global(name).As<std::string>(); };
     EXPECT_TRUE(Until([&] { return told("Closed") == "lobby game "; })) << told("Closed") << Log;
