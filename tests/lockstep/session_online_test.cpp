@@ -384,7 +384,7 @@ TEST_F(SessionOnline, LostSnapshotsAreSentAgain) {
         Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
         Run(25000);
         int lost = 0;
-        Room->Meddle = [&](const std::string&, bool, uint8_t code, Bytes&) {
+        Room->Intercept = [&](const std::string&, bool, uint8_t code, Bytes&) {
             return code != uint8_t(SessionMessage::Snapshot) || ++lost > 1;
         };
         if (isWrong) Peers[1]->Frame().Globals().Scores.Jumps ^= 4096;
@@ -468,7 +468,7 @@ TEST_F(SessionOnline, RejectsTicksFarFromTheConfirmedOne) {
     auto context = MakeGameContext();
     bool hasLied = false;
     int number = 0;
-    Room->Meddle = [&](const std::string&, bool toRelay, uint8_t code, Bytes& bytes) {
+    Room->Intercept = [&](const std::string&, bool toRelay, uint8_t code, Bytes& bytes) {
         if (code == uint8_t(SessionMessage::Snapshot) && !std::exchange(hasLied, true)) {
             auto message = DecodeMessage<SnapshotMessage>(bytes);
             EXPECT_EQ(message.Total, int32_t(message.Data.size()));
@@ -531,7 +531,7 @@ TEST_F(SessionOnline, FramesAreReplacedAsOftenAsTheyAreWrong) {
 // Corrupt messages count as lost.
 TEST_F(SessionOnline, CorruptMessagesAreDropped) {
     std::mt19937 random(7);
-    Room->Meddle = [&](const std::string&, bool, uint8_t code, Bytes& message) {
+    Room->Intercept = [&](const std::string&, bool, uint8_t code, Bytes& message) {
         // Only unreliable messages: reliable ones aren't sent again.
         if ((code != uint8_t(SessionMessage::Input) && code != uint8_t(SessionMessage::Ticks)) || random() % 5)
             return true;

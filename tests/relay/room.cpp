@@ -23,7 +23,7 @@ class RelayRoom::Communicator final : public SessionCommunicator {
         if (m_connection->Next) m_connection = m_connection->Next;
         m_connection->Peer.Service(m_room.Now, [this](uint8_t code, std::span<const std::byte> message) {
             Bytes bytes(message.begin(), message.end());
-            if (m_room.Meddle && !m_room.Meddle(m_connection->User, false, code, bytes)) return;
+            if (m_room.Intercept && !m_room.Intercept(m_connection->User, false, code, bytes)) return;
             if (m_listener) m_listener(code, bytes);
         });
     }
@@ -89,7 +89,7 @@ void RelayRoom::Advance(int64_t microseconds) {
         Connection& connection = *m_connections[i];
         connection.Server.Service(Now, [&](uint8_t code, std::span<const std::byte> message) {
             Bytes bytes(message.begin(), message.end());
-            if (!Meddle || Meddle(connection.User, true, code, bytes)) Relay.Receive(int(i), code, bytes);
+            if (!Intercept || Intercept(connection.User, true, code, bytes)) Relay.Receive(int(i), code, bytes);
         });
     }
     Relay.Advance(Now);

@@ -25,10 +25,10 @@ class RelayRoom {
     void Reconnect(const std::string& user, Faults faults = {});
     // Advances the clock and the relay. The tests update the peers themselves.
     void Advance(int64_t microseconds);
-    // From now on this frame follows the session and tells the relay what is right, as on a server.
+    // From now on this frame follows the session, and gives the relay checksums and snapshots, as on a server.
     void Follow(std::unique_ptr<lockstep::FrameSharedContext> context, std::unique_ptr<lockstep::FrameCore> frame);
     // Called for every message in both directions; may change it. False drops it.
-    std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Meddle;
+    std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Intercept;
 
     lockstep::SessionRelay Relay;
     int64_t Now = 0;   // microseconds

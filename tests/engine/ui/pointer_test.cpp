@@ -6,13 +6,13 @@ namespace engine {
 static std::string s_heard; // the events received by the components below
 
 struct Listener : Component, Pressable {
-    void Hear(const char* what, const Pointer& finger) {
+    void Record(const char* what, const Pointer& finger) {
         s_heard += Owner().Name + '.' + what + std::to_string(finger.Id) + ' ';
     }
-    void OnPointerDown(Pointer& finger) override { Hear("down", finger); }
-    void OnPointerUp(Pointer& finger) override { Hear("up", finger); }
-    void OnPointerClick(Pointer& finger) override { Hear("click", finger); }
-    void OnPointerCancel(Pointer& finger) override { Hear("cancel", finger); }
+    void OnPointerDown(Pointer& finger) override { Record("down", finger); }
+    void OnPointerUp(Pointer& finger) override { Record("up", finger); }
+    void OnPointerClick(Pointer& finger) override { Record("click", finger); }
+    void OnPointerCancel(Pointer& finger) override { Record("cancel", finger); }
 };
 COMPONENT(Listener, Component)
 struct DragListener : Component, Draggable, DropTarget {

@@ -15,7 +15,7 @@ void Charges(NodeBattle& b) {
 // Layers, tick of the last layer, start tick of the cooldown.
 std::string Ability(NodeBattle& b) {
     const AbilityContainer& a = b.Get<AbilityContainer>(b.Me);
-    return Say(a.CurLayer, a.LastModifyLayerTick, a.StartCoolDownTick);
+    return Join(a.CurLayer, a.LastModifyLayerTick, a.StartCoolDownTick);
 }
 
 TEST(AbilityNodes, LayersAndCooldown) { // runs at tick 100
@@ -39,7 +39,7 @@ TEST(AbilityNodes, LayersAndCooldown) { // runs at tick 100
 std::string Buffs(NodeBattle& b) {
     std::string text;
     for (auto [id, buff] : b.Frame.Resolve(b.Get<BuffContainer>(b.Me).BuffDict))
-        if (!buff.IsRemove) text += Say(buff.BuffId, buff.LayerVal) + ";";
+        if (!buff.IsRemove) text += Join(buff.BuffId, buff.LayerVal) + ";";
     return text;
 }
 void Buff(NodeBattle& b) {

@@ -69,16 +69,16 @@ TEST(FlowNodes, DetectsRepeatedHarm) {
     NodeBattle b;
     b.Node(R"("Class": "SdCauseHarm", "HarmInfo": "test.Harm", "Target": "test.Other", "Duration": 30, "Key": 7)");
     constexpr const char* Check = R"("Class": "SdCheckRepetitionHarm", "Target": "test.Other", "Key": )";
-    EXPECT_EQ(b.See(std::string(Check) + "7"), "True");
-    EXPECT_EQ(b.See(std::string(Check) + "8"), "False");
-    EXPECT_EQ(b.See(std::string(Check) + "0"), "False");
-    EXPECT_EQ(b.See(std::string(Check) + R"(0, "InputKey": 7, "Source": "test.Other")"), "False");
+    EXPECT_EQ(b.ResultOf(std::string(Check) + "7"), "True");
+    EXPECT_EQ(b.ResultOf(std::string(Check) + "8"), "False");
+    EXPECT_EQ(b.ResultOf(std::string(Check) + "0"), "False");
+    EXPECT_EQ(b.ResultOf(std::string(Check) + R"(0, "InputKey": 7, "Source": "test.Other")"), "False");
 }
 
-TEST(FlowNodes, Bands) {
+TEST(FlowNodes, ThresholdsSelectTheLink) {
     NodeBattle b;
     auto band = [&](int value, const char* thresholds) {
-        return b.See(R"("Class": "SdCheckInt", "Value": )" + std::to_string(value) + thresholds);
+        return b.ResultOf(R"("Class": "SdCheckInt", "Value": )" + std::to_string(value) + thresholds);
     };
     constexpr const char* Rising = R"(, "Val1": 10, "Val2": 20, "Val3": 30)";
     EXPECT_EQ(band(10, Rising), "Next0 Next");

@@ -21,23 +21,23 @@ TEST(FruitNodes, CollectSettleAndDrop) {
     prices.Set(2, 10);
     auto fruits = b.Frame.Resolve(b.Get<Knapsack>(b.Me).Fruits);
 
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(b.See(R"("Class": "SdAddFruit", "FruitId": 1)"), "True");
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(b.See(R"("Class": "SdAddFruit", "FruitIdPort": 2)"), "True");
-    EXPECT_EQ(b.See(R"("Class": "SdAddFruit", "FruitId": 1)"), "False");
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(b.ResultOf(R"("Class": "SdAddFruit", "FruitId": 1)"), "True");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(b.ResultOf(R"("Class": "SdAddFruit", "FruitIdPort": 2)"), "True");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdAddFruit", "FruitId": 1)"), "False");
     auto events = b.Raised<EventAddFruit>();
     ASSERT_EQ(events.size(), 6u);
-    EXPECT_EQ(Say(events[3]->FruitId, events[3]->result, events[5]->FruitId, events[5]->result), "2 1 0 0");
+    EXPECT_EQ(Join(events[3]->FruitId, events[3]->result, events[5]->FruitId, events[5]->result), "2 1 0 0");
 
     b.Node(R"("Class": "SdRemoveFruit", "FruitId": 1)");
     b.Node(R"("Class": "SdRemoveFruit", "FruitId": 7)");
     EXPECT_EQ(b.Node(R"("Class": "SdForeachFruit", "Deal": "note"}, "note": {"Class": "TestNote", "Int": "node.Item")"),
               "1 1 2 2");
-    EXPECT_EQ(b.See(R"("Class": "SdSettleFruits")"), "True");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdSettleFruits")"), "True");
     EXPECT_EQ(b.Get<KdaRecord>(b.Me).CurrData.VersusScore, 24);
     EXPECT_EQ(b.Raised<EventSettleFruits>().at(0)->Score, 24);
-    EXPECT_EQ(b.See(R"("Class": "SdSettleFruits")"), "False");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdSettleFruits")"), "False");
     EXPECT_EQ(b.Raised<EventSettleFruits>().size(), 0u);
-    EXPECT_EQ(b.See(R"("Class": "SdInBanFruit")"), "False");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdInBanFruit")"), "False");
 
     fruits.Set(1, 2);
     int before = b.Frame.CountOf<Pose3D>();

@@ -18,7 +18,7 @@ void HurtAndDown(NodeBattle& b) {
 }
 std::string Health(NodeBattle& b) {
     const Damageable& d = b.Get<Damageable>(b.Me);
-    return Say(d.Health, d.ReplyHealth, d.MaxHealth, d.MaxReplyHealth, d.Armor, d.LockHealth);
+    return Join(d.Health, d.ReplyHealth, d.MaxHealth, d.MaxReplyHealth, d.Armor, d.LockHealth);
 }
 
 TEST(HarmNodes, SetHealth) {

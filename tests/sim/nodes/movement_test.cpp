@@ -16,15 +16,15 @@ void Ready(NodeBattle& b) { // two characters that can be knocked back; "other" 
 }
 std::string Push(NodeBattle& b) {
     const Movable& m = b.Get<Movable>(b.Other);
-    return Say(int(m.ControlType), m.FastDirection);
+    return Join(int(m.ControlType), m.FastDirection);
 }
 std::string MyPush(NodeBattle& b) {
     const Movable& m = b.Get<Movable>(b.Me);
-    return Say(int(m.ControlType), m.FastDirection);
+    return Join(int(m.ControlType), m.FastDirection);
 }
 void LookRight(NodeBattle& b) { b.Get<Movable>(b.Me).Forward = {1, 0}; }
-std::string Facing(NodeBattle& b) { return Say(b.Get<Movable>(b.Me).Forward); }
-std::string Place(NodeBattle& b) { return Say(b.Get<Pose3D>(b.Me).Position); }
+std::string Facing(NodeBattle& b) { return Join(b.Get<Movable>(b.Me).Forward); }
+std::string Place(NodeBattle& b) { return Join(b.Get<Pose3D>(b.Me).Position); }
 
 TEST(MovementNodes, PushAndDash) {
 #define REPEL R"("Class": "SdRepel", "RepelForce": 100, "RepelTime": 9)"

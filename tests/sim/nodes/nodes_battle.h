@@ -101,7 +101,7 @@ struct NodeBattle : Battle {
     }
     // Runs a node on Me, with all links and outputs wired that aren't in `fields`. Returns the links in the order in
     // which they ran, then the values of the outputs, as in "True Next 7". "Next" is omitted if it is the only link.
-    std::string See(const std::string& fields) {
+    std::string ResultOf(const std::string& fields) {
         size_t from = fields.find(R"("Class": ")") + 10;
         const SdNodeClass* nodeClass = SdNodeClass::Find(fields.substr(from, fields.find('"', from) - from));
         if (!nodeClass) return "no such class";
@@ -146,9 +146,9 @@ struct NodeBattle : Battle {
 
 // Joins values, as in "3 (1, 2) other".
 template <class... T>
-std::string Say(const T&... values) {
+std::string Join(const T&... values) {
     std::string text;
-    auto say = [&](const auto& value) {
+    auto append = [&](const auto& value) {
         if (!text.empty()) text += " ";
         if constexpr (std::is_same_v<std::decay_t<decltype(value)>, EntityHandle>)
             text += TestNote::NameOf(value);
@@ -157,7 +157,7 @@ std::string Say(const T&... values) {
         else
             text += std::to_string(int64_t(value));
     };
-    (say(values), ...);
+    (append(values), ...);
     return text;
 }
 
@@ -183,7 +183,7 @@ inline void CheckNodes(std::initializer_list<NodeCase> cases) {
 }
 // Like CheckNodes, with NodeBattle::See.
 inline void CheckSeen(std::initializer_list<NodeCase> cases) {
-    CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.See(fields); });
+    CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.ResultOf(fields); });
 }
 
 } // namespace sim::tests

@@ -19,7 +19,7 @@ TEST(BanNodes, BansAreCounted) {
     NodeBattle b;
     auto bans = [&] {
         const Forbidden& f = b.Get<Forbidden>(b.Me);
-        return Say(f.Move, f.Aim, f.Pick);
+        return Join(f.Move, f.Aim, f.Pick);
     };
     b.Node(R"("Class": "SdAddForbiddenAction", "Type": "Aim")");
     b.Node(R"("Class": "SdAddForbiddenAction", "Type": "Aim")");
@@ -73,11 +73,11 @@ TEST(BanNodes, GraphsAndTimers) {
 TEST(ParamNodes, SetSingleValues) {
     auto weapon = [](NodeBattle& b) {
         const WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
-        return Say(w.ExtraLevel, w.WeaponNodeIsHide);
+        return Join(w.ExtraLevel, w.WeaponNodeIsHide);
     };
     auto tactical = [](NodeBattle& b) {
         const AvatarTacticalProp& prop = b.Get<AvatarTacticalProp>(b.Me);
-        return Say(prop.InCoolDown, prop.LastUseTick);
+        return Join(prop.InCoolDown, prop.LastUseTick);
     };
     auto five = [](NodeBattle& b) {
         ParamContainer& p = b.Get<ParamContainer>(b.Me);
@@ -89,20 +89,20 @@ TEST(ParamNodes, SetSingleValues) {
     };
     auto time = [](NodeBattle& b) {
         const ParamContainer& p = b.Get<ParamContainer>(b.Me);
-        return Say(p.TimeTotal, p.TimeEnd, p.TimeGrow);
+        return Join(p.TimeTotal, p.TimeEnd, p.TimeGrow);
     };
     auto exclude = [](NodeBattle& b) { b.Frame.Add<FactorExcludeCollision>(b.Other); };
     auto excluded = [](NodeBattle& b) {
         const auto& e = b.Get<FactorExcludeCollision>(b.Other);
-        return Say(e.Enabled, e.Flag);
+        return Join(e.Enabled, e.Flag);
     };
-    auto obstacle = [](NodeBattle& b) { return Say(b.Get<Obstacle>(b.Me).Val, b.Get<Obstacle>(b.Other).Val); };
+    auto obstacle = [](NodeBattle& b) { return Join(b.Get<Obstacle>(b.Me).Val, b.Get<Obstacle>(b.Other).Val); };
     auto movable = [](NodeBattle& b) {
         const Movable& m = b.Get<Movable>(b.Me);
-        return Say(m.CanInRunning, m.CanInRunning2, m.IsOnlyMoveFace);
+        return Join(m.CanInRunning, m.CanInRunning2, m.IsOnlyMoveFace);
     };
     auto picks = [](NodeBattle& b) { b.Get<CombatFsm>(b.Me).State = CombatState::Pick; };
-    auto steal = [](NodeBattle& b) { return Say(b.Get<PropNodePicker>(b.Me).IsOpenSteal); };
+    auto steal = [](NodeBattle& b) { return Join(b.Get<PropNodePicker>(b.Me).IsOpenSteal); };
     CheckSeen({
         {R"("Class": "SdChangeWeaponExtraLevel", "Level": 1, "InputLevel": 2)", "2 0", weapon},
         {R"("Class": "SdChangeWeaponNodeType")", "0 1", weapon},
@@ -145,7 +145,7 @@ TEST(ParamNodes, OtherSystemsUseTheValues) {
     EXPECT_EQ(b.Frame.Resolve(filters.HarmFilterDict).Count(), 0);
 
     b.Node(R"("Class": "SdChangeBattleTick", "Tick": 40)");
-    EXPECT_EQ(Say(b.Get<CombatFsm>(b.Me).InBattle, b.Get<CombatFsm>(b.Me).BattleTick), "1 40");
+    EXPECT_EQ(Join(b.Get<CombatFsm>(b.Me).InBattle, b.Get<CombatFsm>(b.Me).BattleTick), "1 40");
     b.Node(R"("Class": "SdChangeInvisible", "Time": 40)");
     EXPECT_EQ(b.Get<AvatarInvisible>(b.Me).InvisibleDuration, 140);
     b.Node(R"("Class": "SdChangeManifest", "IsOpen": true)");
@@ -158,13 +158,13 @@ TEST(ParamNodes, OtherSystemsUseTheValues) {
     EXPECT_EQ(b.Get<PoisonCircle>(circle).StartShrinkTime, 160);
 
     b.Frame.Allocate(b.Frame.Global()->CastingDict);
-    EXPECT_EQ(b.See(R"("Class": "SdStartCasting", "poison": [1, 0, 2], "radius": 3, "duration": 90,
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdStartCasting", "poison": [1, 0, 2], "radius": 3, "duration": 90,
         "includeEnemy": false)"),
               "1");
     const Casting& casting = b.Frame.Resolve(b.Frame.Global()->CastingDict)[1];
-    EXPECT_EQ(Say(casting.Creator, casting.CreateTick, casting.Duration, casting.Pos, casting.Radius),
+    EXPECT_EQ(Join(casting.Creator, casting.CreateTick, casting.Duration, casting.Pos, casting.Radius),
               "me 100 90 (1, 0, 2) 3");
-    EXPECT_EQ(Say(casting.IncludeSelf, casting.IncludeTeam, casting.IncludeEnemy, casting.IncludeFall), "1 1 0 0");
+    EXPECT_EQ(Join(casting.IncludeSelf, casting.IncludeTeam, casting.IncludeEnemy, casting.IncludeFall), "1 1 0 0");
 }
 
 TEST(ParamNodes, TemporaryWeapon) {
@@ -173,7 +173,7 @@ TEST(ParamNodes, TemporaryWeapon) {
     weapons.Default.WeaponId = 1011;
     b.Node(R"("Class": "SdInExclusiveWeapon", "WeaponId": 1021, "BulletVal": 7)");
     const WeaponInst& weapon = WeaponUtils::Weapon(b.Frame, b.Me);
-    EXPECT_EQ(Say(weapon.WeaponId, weapon.BulletNum), "1021 7");
+    EXPECT_EQ(Join(weapon.WeaponId, weapon.BulletNum), "1021 7");
     b.Node(R"("Class": "SdOutExclusiveWeapon")");
     EXPECT_EQ(WeaponUtils::Weapon(b.Frame, b.Me).WeaponId, 1011);
 }

@@ -21,7 +21,7 @@ template <class T>
 std::string Made(NodeBattle& b) { // initiator, position and direction
     std::string text;
     for (auto [entity, object] : b.Frame.All<T>())
-        text += Say(object->Initiator, b.Get<Pose3D>(entity).Position) + " " + Direction(*object);
+        text += Join(object->Initiator, b.Get<Pose3D>(entity).Position) + " " + Direction(*object);
     return text;
 }
 void TurnRight(NodeBattle& b) {
@@ -42,7 +42,7 @@ TEST(ProjectileNodes, Missile) {
     for (auto [entity, missile] : b.Frame.All<Missile>()) {
         FixedVector3 off = b.Get<Pose3D>(entity).Position - FixedVector3{3, 1, 0};
         EXPECT_LT(off.Length(), FixedNum::FromRaw(700)); // about 0.01
-        EXPECT_EQ(Say(missile->Lifetime, missile->Interval, missile->CurrSpeed), "90 3 0.5");
+        EXPECT_EQ(Join(missile->Lifetime, missile->Interval, missile->CurrSpeed), "90 3 0.5");
         EXPECT_EQ(b.Get<Damageable>(entity).Health, 5);
     }
 }
@@ -55,7 +55,7 @@ TEST(ProjectileNodes, Turret) {
     ASSERT_TRUE(turret);
     for (auto [entity, found] : b.Frame.All<Turret>())
         EXPECT_EQ(
-            Say(b.Get<Pose3D>(entity).Position, b.Get<Damageable>(entity).Health, b.Get<Damageable>(entity).Armor),
+            Join(b.Get<Pose3D>(entity).Position, b.Get<Damageable>(entity).Health, b.Get<Damageable>(entity).Armor),
             "(3, 0, 4) 100 0");
     b.NodeOn(b.Other, R"("Class": "SdRemoveTurret")");
     EXPECT_FALSE(turret->IsBlast);

@@ -17,12 +17,12 @@ std::string Lying(NodeBattle& b) { // id, value and position of each prop on the
     for (const auto& nodes : FrameExtensions::AllPropNode(b.Frame))
         for (auto [id, node] : nodes)
             for (const PropInst& prop : b.Frame.Resolve(node.Props))
-                text += Say(prop.PropId, prop.Value, node.Vector2) + ";";
+                text += Join(prop.PropId, prop.Value, node.Vector2) + ";";
     return text;
 }
 std::string Bag(NodeBattle& b) {
     const Knapsack& bag = b.Get<Knapsack>(b.Me);
-    return Say(bag.BulletBagVal, bag.TacId, b.Get<WeaponContainer>(b.Me).First.WeaponId);
+    return Join(bag.BulletBagVal, bag.TacId, b.Get<WeaponContainer>(b.Me).First.WeaponId);
 }
 void Armed(NodeBattle& b) {
     b.Node(R"("Class": "SdAddProp", "Weapons": "1011,1021", "Props": "3001,20,2001,1,1011,1,3001")");
@@ -72,7 +72,7 @@ TEST(PropNodes, DeathDropsCreateABoxOrFallingProps) {
         EXPECT_EQ(b.Get<AvatarDeath>(b.Other).Position, (FixedVector3{5, 0, 5}));
         int boxes = FrameExtensions::GetAllPropBox(b.Frame).Count();
         int falls = b.Frame.Resolve(b.Frame.Global()->FallDict).Count();
-        EXPECT_EQ(Say(boxes, falls), std::string(node).find("Drop2") == std::string::npos ? "1 0" : "0 1");
+        EXPECT_EQ(Join(boxes, falls), std::string(node).find("Drop2") == std::string::npos ? "1 0" : "0 1");
     }
 }
 
@@ -81,8 +81,8 @@ std::string Barrels(NodeBattle& b) {
     for (auto [entity, made] : b.Frame.All<CreateContainer>()) {
         if (made->Tick == 0) continue;
         const Damageable& d = b.Get<Damageable>(entity);
-        text += Say(made->Initiator, b.Get<Pose3D>(entity).Position, b.Get<Obstacle>(entity).Val, d.Health, d.MaxHealth,
-                    d.ReplyHealth, d.Armor);
+        text += Join(made->Initiator, b.Get<Pose3D>(entity).Position, b.Get<Obstacle>(entity).Val, d.Health,
+                     d.MaxHealth, d.ReplyHealth, d.Armor);
     }
     return text;
 }
@@ -97,7 +97,7 @@ TEST(EntityNodes, Create) {
             "who": {"Class": "SdChangeInitiator", "Source": "test.Other", "Target": "node.Target")",
          "other (0, 0, 0) 2 100 100 0 0", Barrels},
         {R"("Class": "SdChangeFlag", "Flag": 7, "Next": "self"}, "self": {"Class": "SdChangeInitiator")", "0 0",
-         [](NodeBattle& b) { return Say(b.Get<Obstacle>(b.Me).Val, b.Get<CreateContainer>(b.Me).Tick); }},
+         [](NodeBattle& b) { return Join(b.Get<Obstacle>(b.Me).Val, b.Get<CreateContainer>(b.Me).Tick); }},
     });
 }
 
@@ -109,7 +109,7 @@ TEST(EntityNodes, DelayedCreationAndRemoval) {
     b.Node(R"("Class": "SdCreateEntity", "ProtoTypeKey": "Barrel", "Position": [5, 7], "Direction": [1, 0])");
     for (auto [tick, due] : b.Frame.Resolve(b.Get<PoisonCircle>(circle).delayCreateDict))
         for (const EndEntity& later : b.Frame.Resolve(due.delayCreateList))
-            EXPECT_EQ(Say(tick, later.Initiator, later.Flag, later.Point, later.Direction),
+            EXPECT_EQ(Join(tick, later.Initiator, later.Flag, later.Point, later.Direction),
                       "101 me 1 (5, 0, 7) (1, 0)");
     EXPECT_EQ(b.Frame.Resolve(b.Get<PoisonCircle>(circle).delayCreateDict).Count(), 1);
 
@@ -120,7 +120,7 @@ TEST(EntityNodes, DelayedCreationAndRemoval) {
 std::string Planned(NodeBattle& b) {
     std::string text;
     for (const GNpcSpawn& npc : b.Frame.Resolve(b.Frame.Global()->NpcSpawnList))
-        text += Say(npc.NpcId, npc.Spawn, npc.Creator, npc.Position) + ";";
+        text += Join(npc.NpcId, npc.Spawn, npc.Creator, npc.Position) + ";";
     return text;
 }
 TEST(EntityNodes, ScheduleNpcs) {

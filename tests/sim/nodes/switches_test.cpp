@@ -19,7 +19,7 @@ void DefaultInHand(NodeBattle& b) {
 }
 std::string Bullets(NodeBattle& b) {
     const WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
-    return Say(w.Default.BulletNum, w.First.BulletNum, w.Second.BulletNum);
+    return Join(w.Default.BulletNum, w.First.BulletNum, w.Second.BulletNum);
 }
 
 TEST(SwitchNodes, Bullets) {
@@ -38,13 +38,13 @@ TEST(SwitchNodes, SetSingleValues) {
     CheckNodes({
         {R"("Class": "SdChangeResistDamage", "Target": "test.Other")", "0 1",
          [](NodeBattle& b) {
-             return Say(b.Get<Damageable>(b.Me).IsResistDamage, b.Get<Damageable>(b.Other).IsResistDamage);
+             return Join(b.Get<Damageable>(b.Me).IsResistDamage, b.Get<Damageable>(b.Other).IsResistDamage);
          }},
         {R"("Class": "SdChangeBeFound", "beFound": true)", ""}, // the entity has no such component
-        {R"("Class": "SdChangePickCost")", "1", [](NodeBattle& b) { return Say(b.Frame.IsPickCost()); }},
+        {R"("Class": "SdChangePickCost")", "1", [](NodeBattle& b) { return Join(b.Frame.IsPickCost()); }},
         {R"("Class": "SdChangeForbiddenSurrenderTick", "Num": 50, "Next": "note"},
             "note": {"Class": "TestNote", "Int": "node.Tick")",
-         "150 150", [](NodeBattle& b) { return Say(b.Get<Avatar>(b.Me).ForbiddenSurrenderTick); }},
+         "150 150", [](NodeBattle& b) { return Join(b.Get<Avatar>(b.Me).ForbiddenSurrenderTick); }},
         {R"("Class": "SdGetVarBySkinId", "Value": 7, "Next": "note"}, "note": {"Class": "TestNote", "Int": "node.OutValue")",
          "72", nullptr, skin},
         {R"("Class": "SdGetVarBySkinId", "Value": 7, "SkinId": 1, "Next": "note"},

@@ -18,26 +18,26 @@ TEST(TutorialNodes, RaiseViewEvents) {
         R"("Class": "SdUpdateProgressText", "textID": 1, "mainID": 2, "param1": 7, "param1Field": 3, "param2Field": 4)");
     auto texts = b.Raised<EventUpdateChallengeProgressText>();
     ASSERT_EQ(texts.size(), 1u);
-    EXPECT_EQ(Say(texts[0]->TextID, texts[0]->MainID, texts[0]->param1, texts[0]->param2), "1 2 7 4");
+    EXPECT_EQ(Join(texts[0]->TextID, texts[0]->MainID, texts[0]->param1, texts[0]->param2), "1 2 7 4");
 
     b.Node(R"("Class": "SdDispatchTip", "Target": "test.Other")");
     b.Node(R"("Class": "SdDispatchTip", "Id": 3, "Target": "test.Other")");
     auto tips = b.Raised<EventOnTip>();
     ASSERT_EQ(tips.size(), 1u);
-    EXPECT_EQ(Say(tips[0]->Entity, tips[0]->tipId), "other 3");
+    EXPECT_EQ(Join(tips[0]->Entity, tips[0]->tipId), "other 3");
 
     b.Node(R"("Class": "SdDispatchNewbieEvent", "KeyName": "Shoot", "IsOpen": false, "Next": "next"},
         "next": {"Class": "SdDispatchNewbieEvent", "KeyName": "Fly")");
     auto steps = b.Raised<EventOnNewbie>();
     ASSERT_EQ(steps.size(), 2u);
-    EXPECT_EQ(Say(steps[0]->KeyIndex, steps[0]->IsOpen, steps[1]->KeyIndex, steps[1]->IsOpen), "2 0 -1 1");
+    EXPECT_EQ(Join(steps[0]->KeyIndex, steps[0]->IsOpen, steps[1]->KeyIndex, steps[1]->IsOpen), "2 0 -1 1");
 
     b.Node(R"("Class": "SdFallingEffectDispatch", "InputEffectId": 5, "Point": [0, 3, 0], "Lasting": 9, "Next": "hit"},
         "hit": {"Class": "SdDispatchHitTarget", "Target": "test.Other", "AddHitCount": true)");
     EntityCommandBufferSystem::ExecuteEntityEventCommandBuffers(b.Frame);
     auto falls = b.Raised<EventFallingPropItem>();
     ASSERT_EQ(falls.size(), 1u);
-    EXPECT_EQ(Say(falls[0]->EffectInst.EffectId, falls[0]->EffectInst.Direction, falls[0]->StartPoint, falls[0]->Time),
+    EXPECT_EQ(Join(falls[0]->EffectInst.EffectId, falls[0]->EffectInst.Direction, falls[0]->StartPoint, falls[0]->Time),
               "5 (0, -1, 0) (0, 3, 0) 9");
     EXPECT_EQ(b.Raised<EventOnHitTarget>().size(), 1u);
 }
@@ -45,13 +45,13 @@ TEST(TutorialNodes, RaiseViewEvents) {
 std::string DeleteZones(NodeBattle& b) {
     std::string text;
     for (auto [id, zone] : b.Frame.Resolve(b.Frame.Global()->DeleteFlyerDict))
-        text += Say(id, zone.Duration, zone.Flag, zone.Initiator, zone.V3) + ";";
+        text += Join(id, zone.Duration, zone.Flag, zone.Initiator, zone.V3) + ";";
     return text;
 }
 std::string Scouts(NodeBattle& b) {
     std::string text;
     for (auto [id, scout] : b.Frame.Resolve(b.Frame.Global()->ScoutDict))
-        text += Say(id, scout.Duration, scout.Interval, scout.Flag, scout.Point) + ";";
+        text += Join(id, scout.Duration, scout.Interval, scout.Flag, scout.Point) + ";";
     return text;
 }
 void NoZones(NodeBattle& b) {

@@ -49,39 +49,39 @@ TEST(ValueNodes, MatchAndFrame) {
     NodeBattle b;
     _globals_& g = *b.Frame.Global();
     g.MatchEndTick = 2, g.GameStartTick = 3;
-    EXPECT_EQ(b.See(R"("Class": "SdGameTick")"), "1 2 0 0 3 0");
-    EXPECT_EQ(b.See(R"("Class": "SdGetFrameNumber")"), "100 100");
-    EXPECT_EQ(b.See(R"("Class": "SdGetGameStatus")"), "600");
-    EXPECT_EQ(b.See(R"("Class": "SdGetTick")"), "0"); // start tick of the graph
-    EXPECT_EQ(b.See(R"("Class": "SdGetChallengeState")"), "0");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGameTick")"), "1 2 0 0 3 0");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetFrameNumber")"), "100 100");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetGameStatus")"), "600");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetTick")"), "0"); // start tick of the graph
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetChallengeState")"), "0");
 
-    EXPECT_EQ(b.See(R"("Class": "SdGetSurvivalCount")"), "2");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetSurvivalCount")"), "2");
     g.SurvivalTeamCount = 9;
     b.Node(R"("Class": "SdGetSurvivalCount")");
     EXPECT_EQ(g.SurvivalTeamCount, 9);
     b.Node(R"("Class": "SdGetEffectInstId")");
-    EXPECT_EQ(b.See(R"("Class": "SdGetEffectInstId")"), "1");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetEffectInstId")"), "1");
 }
 
 TEST(ValueNodes, RandomChoices) {
     NodeBattle b;
     std::map<std::string, int> seen;
     for (int i = 0; i < 200; ++i)
-        ++seen[b.See(R"("Class": "SdRandomChoose", "count": 2, "items": "1,2,3", "excludes": "2,1")")];
+        ++seen[b.ResultOf(R"("Class": "SdRandomChoose", "count": 2, "items": "1,2,3", "excludes": "2,1")")];
     EXPECT_EQ(seen.size(), 2u);
     EXPECT_GT(seen["[ 1 3 ]"], 50);
     EXPECT_GT(seen["[ 2 3 ]"], 50);
-    EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 5, "items": "3,1,2")"), "[ 3 1 2 ]");
-    b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "3", "excludes": "3")"); // must terminate
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdRandomChoose", "count": 5, "items": "3,1,2")"), "[ 3 1 2 ]");
+    b.ResultOf(R"("Class": "SdRandomChoose", "count": 1, "items": "3", "excludes": "3")"); // must terminate
     for (const char* numbers : {"1,,3", "1.5,2"})
-        EXPECT_THROW(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": ")" + std::string(numbers) + "\""),
+        EXPECT_THROW(b.ResultOf(R"("Class": "SdRandomChoose", "count": 1, "items": ")" + std::string(numbers) + "\""),
                      common::DataError);
 
-    EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 5)"), "5");
-    EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "Min": 7, "Max": 8)"), "7");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 5)"), "5");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetFRNG", "InputMin": 5, "Min": 7, "Max": 8)"), "7");
     b.Frame.Destroy(b.Me); // a chain can outlive its entity
-    EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 6)"), "5");
-    EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "4")"), "[ 4 ]");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 6)"), "5");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdRandomChoose", "count": 1, "items": "4")"), "[ 4 ]");
 }
 
 TEST(ValueNodes, Characters) {
@@ -148,7 +148,7 @@ TEST(ValueNodes, Characters) {
         {R"("Class": "SdGetWeaponData")", "1 60 0", nullptr, weapon},
     });
     NodeBattle b;
-    EXPECT_THROW(b.See(R"("Class": "SdGetProp", "Type": 5)"), common::ArgumentOutOfRangeError);
+    EXPECT_THROW(b.ResultOf(R"("Class": "SdGetProp", "Type": 5)"), common::ArgumentOutOfRangeError);
 }
 
 TEST(ValueNodes, Entities) {
@@ -203,7 +203,7 @@ TEST(ValueNodes, Entities) {
 
 TEST(ValueNodes, ThePoisonCircle) {
     NodeBattle b;
-    EXPECT_EQ(b.See(R"("Class": "SdGetPoisonCircleEntity")"), "none 0 0");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetPoisonCircleEntity")"), "none 0 0");
     EntityHandle circle = b.Frame.Create();
     TestNote::Names[circle] = "circle";
     b.Frame.Add<Pose3D>(circle);
@@ -214,14 +214,14 @@ TEST(ValueNodes, ThePoisonCircle) {
     b.Get<PoisonCircle>(circle).EndPosition = {5, 0, 0}; // the next circle has a radius of 10
     auto at = [&](int x) {
         b.Get<Pose3D>(b.Me).Position = {x, 3, 0};
-        return b.See(R"("Class": "SdGetPoisonCircleEntity")");
+        return b.ResultOf(R"("Class": "SdGetPoisonCircleEntity")");
     };
     EXPECT_EQ(at(15), "circle 0 0");
     EXPECT_EQ(at(-6), "circle 0 1");
     EXPECT_EQ(at(21), "circle 1 1");
-    EXPECT_EQ(b.See(R"("Class": "SdGetRewardScore")"), "30 0 0 0");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetRewardScore")"), "30 0 0 0");
     TestInputs::TheOther = circle;
-    EXPECT_EQ(b.See(R"("Class": "SdGetEntityInfo", "Target": "test.Other")"), "2 4");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdGetEntityInfo", "Target": "test.Other")"), "2 4");
 }
 
 // Provides hits that a test has set.
@@ -268,7 +268,7 @@ TEST(ValueNodes, HitsAreSortedIntoAlliesAndEnemies) {
     EXPECT_EQ(pick(R"("SdPickEntities", "TouchWall": "wall")", Four), "[ friend ] [ foe foe ] [ own crate ] [ crate ]");
     TestHits::TheHits = {{{}, 4, 0, {}, {}, {}}, {foe, -1, 0, {}, {}, {}}};
     EXPECT_EQ(pick(R"("SdPickEntities", "TouchWall": "wall")", Four), "wall [ ] [ foe ] [ ] [ ]");
-    EXPECT_EQ(b.See(R"("Class": "SdPickEnemies")"), ""); // without a hit list, the chain ends
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdPickEnemies")"), ""); // without a hit list, the chain ends
 }
 
 } // namespace

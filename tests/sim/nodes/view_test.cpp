@@ -27,8 +27,8 @@ TEST(ViewNodes, Effects) {
         auto events = Push<EventEffectEvent>(b, fields);
         if (events.size() != 1) return std::to_string(events.size());
         const EventEffectEvent& e = *events[0];
-        return Say(e.Entity, e.EventType, e.EffectInst.EffectId, e.EffectInst.SkinId, e.EffectInst.SrcInstId,
-                   e.EffectInst.Position, e.FollowType);
+        return Join(e.Entity, e.EventType, e.EffectInst.EffectId, e.EffectInst.SkinId, e.EffectInst.SrcInstId,
+                    e.EffectInst.Position, e.FollowType);
     };
     EXPECT_EQ(effect(R"("Class": "SdEffectDispatch")"), "0");
     EXPECT_EQ(effect(R"("Class": "SdEffectDispatch", "EffectId": 5, "Target": "test.Other", "IsFollow": true)"),
@@ -39,18 +39,18 @@ TEST(ViewNodes, Effects) {
     EXPECT_EQ(effect(R"("Class": "SdEffectDispatch", "InputEffectId": 6, "Type": "Remove", "RemoveInstId": 12,
         "SkinId": 3, "Target": "test.Other", "Point": [0, 0, 1], "IsLocal": true)"),
               "other Remove 6 3 12 (0, 0, 3) -1");
-    EXPECT_EQ(b.See(R"("Class": "SdEffectDispatch", "EffectId": 5, "Type": "Remove", "RemoveInstId": 12)"), "12");
-    EXPECT_EQ(b.See(R"("Class": "SdEffectDispatch", "EffectId": 5)"), "2");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdEffectDispatch", "EffectId": 5, "Type": "Remove", "RemoveInstId": 12)"), "12");
+    EXPECT_EQ(b.ResultOf(R"("Class": "SdEffectDispatch", "EffectId": 5)"), "2");
 
     EXPECT_EQ(Push<EventWarnEffect>(b, R"("Class": "SdEffectWarn")").size(), 0u);
     auto warn = Push<EventWarnEffect>(b, R"("Class": "SdEffectWarn", "Position": [1, 0, 1])");
     ASSERT_EQ(warn.size(), 1u);
-    EXPECT_EQ(Say(warn[0]->EffectInst.EffectId, warn[0]->Scale, warn[0]->Duration), "8999 (1, 1, 1) 5");
+    EXPECT_EQ(Join(warn[0]->EffectInst.EffectId, warn[0]->Scale, warn[0]->Duration), "8999 (1, 1, 1) 5");
 
     auto steal = Push<EventOnStealProp>(
         b, R"("Class": "SdStealEffectDispatch", "EffectId": 4, "Target": "test.Other", "Point": [0, 0, 5])");
     ASSERT_EQ(steal.size(), 1u);
-    EXPECT_EQ(Say(steal[0]->EffectInst.SkinId, steal[0]->EffectInst.Position, steal[0]->EffectInst.Direction),
+    EXPECT_EQ(Join(steal[0]->EffectInst.SkinId, steal[0]->EffectInst.Position, steal[0]->EffectInst.Direction),
               "7 (0, 0, 5) (0, 0, -1)");
 }
 
@@ -60,9 +60,9 @@ TEST(ViewNodes, Triggers) {
     EXPECT_TRUE(Push<EventTriggerEffect>(b, R"("Class": "SdTriggerEffect", "DefaultID": 2)").at(0)->Enable);
     auto animator = Push<EventTriggerAnimator>(b, R"("Class": "SdTriggerAnimator", "TriggerID": 2, "DefaultIndex": 3,
         "AcPresetFlag": "Attack", "DefaultValue": 6)");
-    EXPECT_EQ(Say(animator.at(0)->AnimId, animator[0]->ParamIndex, animator[0]->ParamValue), "2 259 6");
+    EXPECT_EQ(Join(animator.at(0)->AnimId, animator[0]->ParamIndex, animator[0]->ParamValue), "2 259 6");
     auto animation = Push<EventTriggerAnimation>(b, R"("Class": "SdTriggerAnimation", "DefaultID": 1, "AnimIndex": 4)");
-    EXPECT_EQ(Say(animation.at(0)->AnimId, animation[0]->AnimIndex, animation[0]->StopAtEnd), "1 4 0");
+    EXPECT_EQ(Join(animation.at(0)->AnimId, animation[0]->AnimIndex, animation[0]->StopAtEnd), "1 4 0");
     EXPECT_EQ(Push<EventAnimatorEvent>(b, R"("Class": "SdAnimatorDispatch")").size(), 0u);
     EXPECT_EQ(Push<EventTriggerVibration>(b, R"("Class": "SdTriggerVibration")").at(0)->Type, VibrateType::Simple);
 
@@ -76,7 +76,7 @@ TEST(ViewNodes, Triggers) {
 
     b.Node(R"("Class": "SdSplashScreen", "Target": "test.Other", "InputDuration": 9)");
     auto splash = b.Raised<EventSplashScreen>();
-    EXPECT_EQ(Say(splash.at(0)->Entity, splash[0]->Color, splash[0]->Alpha, splash[0]->Duration),
+    EXPECT_EQ(Join(splash.at(0)->Entity, splash[0]->Color, splash[0]->Alpha, splash[0]->Duration),
               "other (1, 1, 1) 0.25 9");
     EXPECT_EQ(Push<EventUIEvent>(b, R"("Class": "SdDispatchUIEvent", "Key": 8)").at(0)->Key, 8);
     b.Node(R"("Class": "SdDispatchVersusTxtEvent", "TxtIndex": 3)");
