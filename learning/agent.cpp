@@ -107,7 +107,7 @@ void Agent::Act(const Actions& chosen, bool isHeuristic) {
     if (isHeuristic)
         ForEachActuator(actions, [](Actuator& actuator, const Actions& part) { actuator.Heuristic(part); });
     for (DemonstrationWriter* writer : DemonstrationWriters)
-        writer->Decision(m_behaviour->m_table.SeenBy(m_row), actions);
+        writer->Decision(m_behaviour->m_table.ObservationsOf(m_row), actions);
     ForEachActuator(actions, [](Actuator& actuator, const Actions& part) { actuator.Receive(part); });
 }
 

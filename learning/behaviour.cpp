@@ -42,7 +42,7 @@ bool Behaviour::Step() {
         Agent* agent = m_agents[size_t(row)];
         m_table.Asks[size_t(row)] = agent && agent->m_asks;
         if (!agent || !agent->m_asks) continue;
-        agent->WriteObservations(m_table.SeenBy(row));
+        agent->WriteObservations(m_table.ObservationsOf(row));
         // Rewards between an episode's end and the first decision of the next belong to no action, so they are dropped.
         const float reward = std::exchange(agent->m_reward, 0.0f);
         if (m_table.End[size_t(row)] == 0) m_table.Reward[size_t(row)] = reward;

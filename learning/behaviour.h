@@ -23,7 +23,7 @@ struct Table {
     std::vector<int32_t> Discrete; // [rows][branches]
 
     void Resize(int rows, int observations, const ActionSpec& spec); // keeps the values if only `rows` changes
-    std::span<float> SeenBy(int row) { return Part(Seen, row, size_t(Observations)); }
+    std::span<float> ObservationsOf(int row) { return Part(Seen, row, size_t(Observations)); }
     std::span<float> FinalOf(int row) { return Part(Final, row, size_t(Observations)); }
     std::span<uint8_t> MaskOf(int row) { return Part(Mask, row, size_t(Spec.Choices())); }
     Actions ActionsOf(int row) {

@@ -37,7 +37,7 @@ bool StoredPolicy::Decide(const std::string& behaviour, Table& table) {
         throw common::DataError("the policy of " + m_name + " can't play " + behaviour +
                                 ", which has other observations or actions");
     for (int row = 0; row < table.Rows; ++row)
-        if (table.Asks[size_t(row)]) DecideOne(table.SeenBy(row), table.MaskOf(row), table.ActionsOf(row));
+        if (table.Asks[size_t(row)]) DecideOne(table.ObservationsOf(row), table.MaskOf(row), table.ActionsOf(row));
     return true;
 }
 

@@ -133,7 +133,7 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     EXPECT_EQ(watcher->Last.Reward[0], 4);
     EXPECT_EQ(watcher->Last.End[0], int32_t(Ending::Ended));
     EXPECT_EQ(watcher->Last.FinalOf(0)[0], -2) << "two steps to the left";
-    EXPECT_EQ(watcher->Last.SeenBy(0)[0], 0);
+    EXPECT_EQ(watcher->Last.ObservationsOf(0)[0], 0);
     ask();
     EXPECT_EQ(watcher->Last.End[0], 0);
     EXPECT_EQ(watcher->Last.Reward[0], 0);
@@ -141,7 +141,7 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     one.Width = 5; // the number of observations changes
     ask();
     EXPECT_EQ(watcher->Last.Observations, 5);
-    EXPECT_EQ(watcher->Last.SeenBy(0)[4], -2);
+    EXPECT_EQ(watcher->Last.ObservationsOf(0)[4], -2);
 
     AgentGroup group;
     group.Register(one), group.Register(other);

@@ -157,9 +157,9 @@ TEST(TrainingAgent, PerspectiveRemovesRotation) {
     Fighter f(settings);
     FrameExtensions::AddPropNode(f.Fight.Frame, {2, -7}, PropInst{0, 0, 3001, 0, 5});
     f.Decide(), f.Run(3), f.Decide();
-    ASSERT_NE(f.Orders->Told.SeenBy(0)[75], 0) << "it sees the prop node";
+    ASSERT_NE(f.Orders->Told.ObservationsOf(0)[75], 0) << "it sees the prop node";
     Perspective perspective(*f.Agent, nullptr);
-    std::vector<float> seen(f.Orders->Told.SeenBy(0).begin(), f.Orders->Told.SeenBy(0).end());
+    std::vector<float> seen(f.Orders->Told.ObservationsOf(0).begin(), f.Orders->Told.ObservationsOf(0).end());
     std::vector<float> first;
     for (int quarter = 0; quarter < 4; ++quarter) {
         std::vector<float> told(size_t(perspective.Observations()));

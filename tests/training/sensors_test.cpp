@@ -42,7 +42,7 @@ TEST(TrainingSensors, ObservesItselfAndEnemiesNearby) {
     EXPECT_EQ(enemy.PrimaryWeapon.WeaponId, 1021);
     EXPECT_EQ(enemy.SecondaryWeapon.WeaponId, 0);
 
-    const std::span<const float> seen = f.Orders->Told.SeenBy(0);
+    const std::span<const float> seen = f.Orders->Told.ObservationsOf(0);
     ASSERT_EQ(seen.size(), 15u + 4 * 15 + 10);
     const float self[] = {0, 10, 0, 0, -0.1f, 0, 0.01f, 0, 0, 16, 30, 0.01021f, 0, 0, 0};
     for (size_t i = 0; i < 15; ++i) EXPECT_NEAR(seen[i], self[i], 1e-4f) << i;
@@ -80,7 +80,7 @@ TEST(TrainingSensors, RaycastsAreQueriedOnceAndOnlyInTheFight) {
     EXPECT_TRUE(rays[2].HasHit);
     EXPECT_NEAR(rays[2].Distance, 1.75f, 0.01f) << "straight ahead";
     EXPECT_NEAR(rays[0].Distance, 1.75f / 0.8660254f, 0.01f) << "30 degrees aside";
-    EXPECT_NEAR(f.Orders->Told.SeenBy(0)[75 + 5], 1.75f, 0.01f);
+    EXPECT_NEAR(f.Orders->Told.ObservationsOf(0)[75 + 5], 1.75f, 0.01f);
 }
 
 // Without a team, or in a team that the scene doesn't know, a character has the score 0. An unknown team is logged only
@@ -94,13 +94,13 @@ TEST(TrainingSensors, UnknownTeamsAreLoggedOnce) {
     scene.UpdateTeamScore(1, 30), scene.UpdateTeamScore(2, 50);
     LogCapture log;
     f.Decide();
-    const std::span<const float> seen = f.Orders->Told.SeenBy(0); // a map without generators
+    const std::span<const float> seen = f.Orders->Told.ObservationsOf(0); // a map without generators
     EXPECT_FLOAT_EQ(seen[5], 0.3f);
     EXPECT_FLOAT_EQ(seen[6], 0.5f);
     for (int team : {0, 77}) {
         f.Fight.Frame.Get<SquadFlag>(f.Self).Flag = team;
         f.Decide(), f.Decide();
-        EXPECT_EQ(f.Orders->Told.SeenBy(0)[5], 0);
+        EXPECT_EQ(f.Orders->Told.ObservationsOf(0)[5], 0);
     }
     EXPECT_EQ(log.Errors, std::vector<std::string>{"Invalid team id: 77"});
 }

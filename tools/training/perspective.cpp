@@ -231,13 +231,15 @@ bool Perspective::Decide(const std::string& behaviour, learning::Table& table) {
     m_relative.Reward = table.Reward, m_relative.End = table.End, m_relative.Asks = table.Asks;
     for (int row = 0; row < table.Rows; ++row) {
         if (table.Asks[size_t(row)])
-            ToRelative(table.SeenBy(row), table.MaskOf(row), m_relative.SeenBy(row), m_relative.MaskOf(row));
+            ToRelative(table.ObservationsOf(row), table.MaskOf(row), m_relative.ObservationsOf(row),
+                       m_relative.MaskOf(row));
         if (table.End[size_t(row)]) ToRelative(table.FinalOf(row), {}, m_relative.FinalOf(row), {});
     }
     if (!m_inner->Decide(NameOf(behaviour), m_relative)) return false;
     for (int row = 0; row < table.Rows; ++row)
         if (table.Asks[size_t(row)])
-            ToActions(table.SeenBy(row), table.MaskOf(row), m_relative.ActionsOf(row).Discrete, table.ActionsOf(row));
+            ToActions(table.ObservationsOf(row), table.MaskOf(row), m_relative.ActionsOf(row).Discrete,
+                      table.ActionsOf(row));
     return true;
 }
 
