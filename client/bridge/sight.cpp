@@ -80,7 +80,7 @@ struct Visibility {
     const Entities &Teams, &Others;
     FixedNum ShotRange;
 
-    void FindWhoIsFound() {
+    void UpdateFoundState() {
         for (EntityHandle entity : Others)
             if (RoomData* data = RoomData::GetData(entity))
                 data->InvisibleType = Sight::UpdateOtherInvisibleType(Frame, Teams, entity, true);
@@ -113,12 +113,12 @@ struct Visibility {
     }
 
     // Alternates between true and false while the character is in range: the HUD's indicator has its own timing.
-    void HearShots(RoomData& data) {
+    void UpdateShotRange(RoomData& data) {
         data.InShotRange = !data.InShotRange && !data.InCamera && !data.IsHidden() &&
                            Distance(Main.Point.XZ(), data.Point.XZ()) <= ShotRange;
     }
 
-    void ScoutAlone(RoomData& data) {
+    void UpdateSelfScoutRange(RoomData& data) {
         if (data.InCamera) {
             if (data.InSelfScoutRange) data.IsSelfFirstScout = false;
             data.InSelfScoutRange = false;
@@ -149,12 +149,12 @@ void Sight::UpdateVisibility(sim::Frame& frame) {
 
     const FixedNum shotRange = FromFloat(AvatarAssetConfig::GetData(avatar->AvatarId).shotRange);
     Visibility visibility{frame, *main, teams, others, shotRange};
-    visibility.FindWhoIsFound();
+    visibility.UpdateFoundState();
     for (EntityHandle entity : others) {
         RoomData& data = *RoomData::GetData(entity);
         visibility.Scout(data);
-        visibility.HearShots(data);
-        visibility.ScoutAlone(data);
+        visibility.UpdateShotRange(data);
+        visibility.UpdateSelfScoutRange(data);
     }
     OnTeamSeen.Raise(frame, teams);
 }

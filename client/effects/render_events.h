@@ -14,7 +14,7 @@ inline RenderEvent OnRenderToonShadow; // into the shadow map, from the light's 
 
 struct RenderEventPass : engine::RenderPass {
     explicit RenderEventPass(RenderPipelineManagerExtensions::RenderEvent& event) : Event(event) { Name = "event"; }
-    bool IsHeard() const { return !Event.Empty(); }
+    bool HasHandlers() const { return !Event.Empty(); }
     void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override { Event.Raise(out, view); }
     RenderPipelineManagerExtensions::RenderEvent& Event;
 };

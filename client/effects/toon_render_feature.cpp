@@ -209,7 +209,7 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     if (view.ShadowDistance > 0 && (isPortrait || graphics.EnableToonShadowMap) &&
         (hasRig || m_pipeline.Settings.MainLightShadows)) {
         queue.Add(Shadows);
-        if (!isPortrait && m_ShadowEvent.IsHeard()) queue.Add(m_ShadowEvent);
+        if (!isPortrait && m_ShadowEvent.HasHandlers()) queue.Add(m_ShadowEvent);
     }
     const bool isToon = isPortrait || graphics.EnableToon;
     if (isToon) queue.Add(Static);
@@ -220,9 +220,9 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     if (view.HasSky) queue.Add(Sky);
     if ((isPortrait || graphics.EnableOutline) && m_pipeline.Settings.Outlines && view.HasOutlines) {
         m_OutlineBegin.When = m_OutlineEnd.When = Outlines.When;
-        if (!isPortrait && m_OutlineBegin.IsHeard()) queue.Add(m_OutlineBegin);
+        if (!isPortrait && m_OutlineBegin.HasHandlers()) queue.Add(m_OutlineBegin);
         queue.Add(Outlines);
-        if (!isPortrait && m_OutlineEnd.IsHeard()) queue.Add(m_OutlineEnd);
+        if (!isPortrait && m_OutlineEnd.HasHandlers()) queue.Add(m_OutlineEnd);
     }
     if (isToon) queue.Add(Transparent);
     if (isToon && view.Seen->Has(m_ToonMirrorPass.Filter.Tag)) queue.Add(m_ToonMirrorPass);

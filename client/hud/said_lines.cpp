@@ -29,7 +29,7 @@ class SaidLines : public engine::Component {
 COMPONENT(SaidLines, engine::Component, lines, lessonsHeight)
 
 // A line that only groups others is always active: its children decide.
-static bool SaysSomething(const Object& line) {
+static bool HasActiveContent(const Object& line) {
     return line.IsActive() && (line.Children().empty() ||
                                std::ranges::any_of(line.Children(), [](Object* part) { return part->IsActive(); }));
 }
@@ -39,7 +39,7 @@ void SaidLines::OnFrame() {
     bool isFirst = true;
     for (Object* line : lines->Owner().Children()) {
         // Lines activated later in this frame show in the next one.
-        const bool isShown = isFirst && SaysSomething(*line);
+        const bool isShown = isFirst && HasActiveContent(*line);
         GetOrAddComponent<engine::Group>(*line).alpha = isShown;
         GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isShown;
         isFirst &= !isShown;

@@ -105,7 +105,7 @@ BuildingView::Footprint BuildingView::FootprintOf(const std::vector<glm::vec2>& 
     return print;
 }
 
-bool BuildingView::Footprint::Holds(FixedVector2 point) const {
+bool BuildingView::Footprint::Contains(FixedVector2 point) const {
     return Distance(Center, point) <= Radius && InteractionConfig::IntersectionIsSingular(Lines, point);
 }
 
@@ -136,7 +136,7 @@ void BuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target, std::
         const Footprint& print = wasIn ? view->m_out : view->m_in;
         const FixedVector3 angles = isPolygon ? FixedVector3() : ToSim(view->Owner().Angles());
         auto isIn = [&](FixedVector3 point) {
-            if (isPolygon) return print.Holds(March(point, lockstep::FromXZ(view->m_out.Center), extra).XZ());
+            if (isPolygon) return print.Contains(March(point, lockstep::FromXZ(view->m_out.Center), extra).XZ());
             return CheckBuilding(March(point, at, extra), at, angles, wasIn ? view->outData : view->inData);
         };
         const bool isNowIn = isIn(target) || isIn(seen);

@@ -73,7 +73,7 @@ class BuildingView : public FadingBuilding {
         std::vector<sim::LineData> Lines; // in world space
         lockstep::FixedVector2 Center;
         lockstep::FixedNum Radius;
-        bool Holds(lockstep::FixedVector2 point) const;
+        bool Contains(lockstep::FixedVector2 point) const;
     };
     Footprint FootprintOf(const std::vector<glm::vec2>& points) const;
     Footprint m_in, m_out;

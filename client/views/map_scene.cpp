@@ -47,8 +47,8 @@ common::Routine MapSceneBuilder::Build() {
     }
     co_await common::Frames();
     co_await BuildMask();
-    for (auto build : {&MapSceneBuilder::ScatterSmallThings, &MapSceneBuilder::LayThings, &MapSceneBuilder::PlantGrass,
-                       &MapSceneBuilder::Finish}) {
+    for (auto build : {&MapSceneBuilder::ScatterPlantsAndPebbles, &MapSceneBuilder::AddGroundDecorations,
+                       &MapSceneBuilder::PlantGrass, &MapSceneBuilder::Finish}) {
         co_await common::Frames();
         (this->*build)();
     }

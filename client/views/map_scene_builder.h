@@ -13,7 +13,7 @@ namespace client {
 
 struct Area { // rectangle on the ground; the vectors' Y is the map's Z
     glm::vec2 Low{1e9f}, High{-1e9f};
-    bool Holds(glm::vec2 at) const { return at.x > Low.x && at.x < High.x && at.y > Low.y && at.y < High.y; }
+    bool Contains(glm::vec2 at) const { return at.x > Low.x && at.x < High.x && at.y > Low.y && at.y < High.y; }
     glm::vec2 Middle() const { return (Low + High) / 2.f; }
     glm::vec2 Size() const { return High - Low; }
     void Add(const Area& other) {
@@ -71,7 +71,7 @@ class MapSceneBuilder {
     void RaiseSails(const engine::Vars& vars, const engine::Palette& colors, glm::vec3 ship, float yaw);
     void BuildDoors(const House& house);
     void LayRugs(const House& house);
-    void HangThings(const House& house, const common::JsonValue& kind);
+    void AddWallDecorations(const House& house, const common::JsonValue& kind);
     engine::Palette HouseColors(const House& house) const;
     House& HouseOf(const std::string& collider);
     bool IsFree(const House& house, const Area& area) const;
@@ -80,8 +80,8 @@ class MapSceneBuilder {
     void BuildLand();
     void BuildShore();
     common::Routine BuildMask();
-    void ScatterSmallThings();
-    void LayThings();
+    void ScatterPlantsAndPebbles();
+    void AddGroundDecorations();
     void PlantGrass();
     bool IsBasin(glm::vec2 at) const;
     float Height(glm::vec2 at) const;

@@ -19,7 +19,7 @@ static constexpr float MaskUnits = 256, UnitsPerTexel = MaskUnits / MaskSide;
 static vec2 TexelPlace(int x, int y) { return (vec2(float(x), float(y)) + .5f) * UnitsPerTexel - MaskUnits / 2; }
 
 bool MapSceneBuilder::IsBasin(vec2 at) const {
-    return std::any_of(m_basins.begin(), m_basins.end(), [&](const Area& basin) { return basin.Holds(at); });
+    return std::any_of(m_basins.begin(), m_basins.end(), [&](const Area& basin) { return basin.Contains(at); });
 }
 // Height of the ground. Beyond the map's edge it descends to a beach: every map is an island.
 float MapSceneBuilder::Height(vec2 at) const {
@@ -184,14 +184,14 @@ static const Material& GrassLook() {
 }
 
 // Scatters flowers and bushes on grass, pebbles and weeds elsewhere.
-void MapSceneBuilder::ScatterSmallThings() {
+void MapSceneBuilder::ScatterPlantsAndPebbles() {
     for (int i = 0; i < MaskSide * MaskSide; i += 3) {
         const vec4& ground = m_mask[size_t(i)];
         const bool isGrass = ground.r + ground.g < .25f;
         const float chance = Noise(i, 0, 21);
         if (m_shade[size_t(i)] != 0 || ground.b > 0 || chance > (isGrass ? .075f : .012f)) continue;
         const vec2 at = TexelPlace(i % MaskSide, i / MaskSide);
-        auto isInside = [&](const auto& house) { return house.second.Place.Holds(at); };
+        auto isInside = [&](const auto& house) { return house.second.Place.Contains(at); };
         if (Height(at) < -.05f || std::any_of(m_houses.begin(), m_houses.end(), isInside)) continue;
         const bool isBush = isGrass && chance < .006f; // half as high as a character
         const char* const thing = !isGrass         ? chance < .006f ? "Pebble" : "Weeds"
@@ -204,7 +204,7 @@ void MapSceneBuilder::ScatterSmallThings() {
 }
 
 // Places flat decoration without colliders, so that large open areas aren't empty.
-void MapSceneBuilder::LayThings() {
+void MapSceneBuilder::AddGroundDecorations() {
     std::map<Cell, MeshData> squares;
     const float step = 5, room = 1.7f;
     const int cells = int(m_edge / step);
@@ -222,7 +222,7 @@ void MapSceneBuilder::LayThings() {
             bool fits = ground.b == 0;
             for (vec2 side : {vec2(0), vec2(room, 0), vec2(-room, 0), vec2(0, room), vec2(0, -room)})
                 fits = fits && isOpen(at + side) && isSame(at + side);
-            for (const Area& door : m_doors) fits = fits && !door.Holds(at);
+            for (const Area& door : m_doors) fits = fits && !door.Contains(at);
             if (!fits) continue;
             const JsonValue& things = m_looks.At("Lies").At(ground.r > .5f   ? "stone"
                                                             : ground.g > .5f ? "dirt"

@@ -50,10 +50,10 @@ void MapSceneBuilder::BuildHouse(House& house) {
               isTurned ? QuarterTurn : 0);
     }
     for (const Area& solid : m_solids)
-        if (house.Place.Holds(solid.Middle())) house.Inside.push_back(solid);
+        if (house.Place.Contains(solid.Middle())) house.Inside.push_back(solid);
     BuildDoors(house);
     LayRugs(house);
-    HangThings(house, kind);
+    AddWallDecorations(house, kind);
     BuildRoof(house);
 }
 
@@ -133,7 +133,7 @@ void MapSceneBuilder::LayRugs(const House& house) {
 }
 
 // Hangs shelves and lamps on walls, midway between two windows.
-void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
+void MapSceneBuilder::AddWallDecorations(const House& house, const JsonValue& kind) {
     const Palette colors = HouseColors(house);
     const JsonValue& things = kind.At("inside");
     const float step = float(kind.At("window").AsDouble());

@@ -180,8 +180,8 @@ void Frame::UpdateTotalTeamNum() {
     Global()->CurrPlayerCount = count;
 }
 
-// Resets the map between training episodes, except for the props.
-static void LayOutMap(Frame& frame) {
+// Creates the map's NPCs and interactables: at the start, and again for each training episode.
+static void InitMapEntities(Frame& frame) {
     ConfigUtils::InitConfig(frame);
     NpcSpawnSystem::InitNpcFrameData(frame);
     InitInteractables(frame);
@@ -194,12 +194,12 @@ void Frame::ResetSceneEnv() {
     NpcSpawnSystem::RemoveAllNpc(*this);
     ResetPropAndPropBox();
     CreatePropAndPropBox();
-    LayOutMap(*this);
+    InitMapEntities(*this);
 }
 
 void Frame::InitSceneEnv() {
     InteractionUtils::InitScout(*this);
-    LayOutMap(*this);
+    InitMapEntities(*this);
 }
 
 } // namespace sim

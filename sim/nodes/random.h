@@ -11,8 +11,8 @@ inline QRandom& RandomOf(const SdContext& context) {
     QRandom* random = nullptr;
     QRandom::Check(context.F, context.Entity, random);
     if (random) return *random;
-    thread_local QRandom t_ofTheGone;
-    return t_ofTheGone = QRandom::SeedFor(context.F, context.Entity);
+    thread_local QRandom t_temporary;
+    return t_temporary = QRandom::SeedFor(context.F, context.Entity);
 }
 
 } // namespace sim::nodes
