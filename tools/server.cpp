@@ -54,7 +54,7 @@ int Run(int count, char** texts) {
         options.Nodes.push_back({node.substr(0, colon), delay});
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
-    options.IsFreeHere = options.Tests;
+    options.ExemptsLocalhost = options.Tests;
     if (!options.Tests) options.Version = server::ServerTables::ContentVersion();
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
     server::GameServer server(options);

@@ -110,7 +110,7 @@ double Cost(int people) {
             seats[size_t(i)].Team = i;
             if (i >= people) continue;
             auto in = services.Accounts.ResumeSession("");
-            seats[size_t(i)].User = in.Who->Data.UserId;
+            seats[size_t(i)].User = in.Account->Data.UserId;
             clients.emplace_back(in.AccessToken, rooms->Port());
         }
         rooms->Open(mode, seats);

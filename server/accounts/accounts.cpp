@@ -55,11 +55,11 @@ std::string Accounts::IssueToken(TokenBook& book, int64_t life, Token token) {
         for (TokenBook* tokens : {&m_access, &m_refresh}) tokens->RevokeSignIn(user, gone);
     return text;
 }
-Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const std::string& phone) {
+Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const std::string& device) {
     SignedIn in;
-    in.Who = &account;
+    in.Account = &account;
     in.IsNew = isNew;
-    const std::string hash = phone.empty() ? "" : HashOf(phone);
+    const std::string hash = device.empty() ? "" : HashOf(device);
     in.SessionToken = IssueToken(m_sessions, SignInLifetime, {.User = account.Data.UserId, .Phone = hash});
     in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
@@ -75,8 +75,8 @@ Accounts::SignedIn Accounts::ResumeSession(const std::string& sessionToken) {
     found->Until = m_clock.Now() + SignInLifetime;
     m_sessions.Changed.push_back(hash);
     SignedIn in;
-    in.Who = Find(found->User);
-    in.AccessToken = NewAccessToken(*in.Who, hash);
+    in.Account = Find(found->User);
+    in.AccessToken = NewAccessToken(*in.Account, hash);
     in.SessionToken = sessionToken;
     return in;
 }

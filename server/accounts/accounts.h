@@ -142,7 +142,7 @@ class Accounts {
     Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
 
     struct SignedIn {
-        Account* Who = nullptr; // null: refused, see Problem
+        server::Account* Account = nullptr; // null: refused, see Problem
         std::string AccessToken, SessionToken, Problem;
         bool IsNew = false;
     };
@@ -152,13 +152,13 @@ class Accounts {
     // Password hashing is slow on purpose. The caller does it between SaltOf and SignInWithPassword, outside the main
     // thread.
     std::string SaltOf(const std::string& name) const; // a new random one for an unknown name
-    // Failed attempts are limited per name and origin: per phone if the player has signed in there before, else per
+    // Failed attempts are limited per name and origin: per device if the player has signed in there before, else per
     // address. So failures elsewhere never lock a player out.
     struct Origin {
-        std::string Address, Phone; // Phone: a secret stored by the game on the phone
+        std::string Address, Device; // Device: a secret that the game stores there
     };
-    bool MayTrySignIn(const std::string& name, const Origin& from) const; // checked both before and after hashing
-    bool KnowsPhone(const std::string& name, const Origin& from) const;   // the player has signed in there before
+    bool MayTrySignIn(const std::string& name, const Origin& from) const;  // checked both before and after hashing
+    bool IsKnownDevice(const std::string& name, const Origin& from) const; // the player has signed in there before
     SignedIn SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                                 const Origin& from = {});
     // Users with this name: an exact match, else all names that differ only in case or spaces (see FoldedName). After a
@@ -227,13 +227,13 @@ class Accounts {
 
   private:
     std::string AttemptKey(const std::string& name, const Origin& from) const; // key for counting failed sign-ins
-    void RememberPhone(const std::string& name, const std::string& phone);
+    void RememberDevice(const std::string& name, const std::string& device);
     Token* FindAccess(std::string_view accessToken);
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);
     void RemoveName(const Account& account);
-    SignedIn StartSession(Account& account, bool isNew, const std::string& phone = {});
+    SignedIn StartSession(Account& account, bool isNew, const std::string& device = {});
     static SignedIn Refused(std::string problem) { return {nullptr, {}, {}, std::move(problem)}; }
     std::string IssueToken(TokenBook& book, int64_t life, Token token);
 

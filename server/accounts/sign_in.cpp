@@ -8,42 +8,42 @@
 // Sign-in by name and password.
 namespace server {
 
-static constexpr size_t MaxPhones = 4; // remembered per player
+static constexpr size_t MaxDevices = 4; // remembered per player
 
 std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
     return found == m_logins.end() ? RandomToken() : found->second.Salt;
 }
-bool Accounts::KnowsPhone(const std::string& name, const Origin& from) const {
+bool Accounts::IsKnownDevice(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
-    return login != m_logins.end() && std::ranges::count(login->second.Phones, HashOf(from.Phone)) > 0;
+    return login != m_logins.end() && std::ranges::count(login->second.Phones, HashOf(from.Device)) > 0;
 }
 std::string Accounts::AttemptKey(const std::string& name, const Origin& from) const {
-    return name + " " + (KnowsPhone(name, from) ? HashOf(from.Phone) : from.Address);
+    return name + " " + (IsKnownDevice(name, from) ? HashOf(from.Device) : from.Address);
 }
 bool Accounts::MayTrySignIn(const std::string& name, const Origin& from) const {
     return m_failedSignIns.CanConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
 }
-void Accounts::RememberPhone(const std::string& name, const std::string& phone) {
+void Accounts::RememberDevice(const std::string& name, const std::string& device) {
     std::vector<std::string>& phones = m_logins[name].Phones;
-    const std::string hash = HashOf(phone);
-    if (phone.size() < 32 || (!phones.empty() && phones.front() == hash)) return;
+    const std::string hash = HashOf(device);
+    if (device.size() < 32 || (!phones.empty() && phones.front() == hash)) return;
     std::erase(phones, hash);
     phones.insert(phones.begin(), hash);
-    if (phones.size() > MaxPhones) phones.pop_back();
+    if (phones.size() > MaxDevices) phones.pop_back();
     m_touchedLogins.insert(name);
 }
 Accounts::SignedIn Accounts::SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                                 const std::string& hash, const Origin& from) {
-    // A sign-up repeated on the same phone signs in, as the answer to the first one may have got lost.
-    if (!isLogin && !KnowsPhone(name, from)) {
+    // A sign-up repeated on the same device signs in, as the answer to the first one may have got lost.
+    if (!isLogin && !IsKnownDevice(name, from)) {
         if (IsNameTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
         account.Login = name;
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
         m_touchedLogins.insert(name);
-        RememberPhone(name, from.Phone);
-        return StartSession(account, true, from.Phone);
+        RememberDevice(name, from.Device);
+        return StartSession(account, true, from.Device);
     }
     if (!MayTrySignIn(name, from)) return Refused(TooManyWrong);
     auto found = m_logins.find(name);
@@ -52,8 +52,8 @@ Accounts::SignedIn Accounts::SignInWithPassword(bool isLogin, const std::string&
         m_failedSignIns.TryConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
         return Refused(isLogin ? "Wrong name or password." : TakenName);
     }
-    RememberPhone(name, from.Phone);
-    return StartSession(*Find(found->second.User), false, from.Phone);
+    RememberDevice(name, from.Device);
+    return StartSession(*Find(found->second.User), false, from.Device);
 }
 
 } // namespace server

@@ -80,7 +80,7 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(HttpRequest& reques
     const bool isPassword = request.Path == "/auth/password";
     if (IsKnown(key) && !isPassword) request.QueueKey = key;
     const int64_t now = ServerClock::Steady();
-    if (!m_services.Options.IsFree(request.Address) &&
+    if (!m_services.Options.IsExempt(request.Address) &&
         (!LimiterOf(request).TryConsume(request.QueueKey, 1, now) ||
          (isPassword && !m_passwords.TryConsume(request.Address, 1, now))))
         return Fail(429, TooFast, 429);
@@ -96,7 +96,7 @@ RateLimiter& HttpService::LimiterOf(const HttpRequest& request) {
 // A small request may have a large answer, which takes the bandwidth that battles need.
 void HttpService::OnSent(const HttpRequest& request, size_t bytes) {
     constexpr size_t BytesPerRequest = 2000; // bytes of an answer that costs one request
-    if (bytes > BytesPerRequest && !m_services.Options.IsFree(request.Address))
+    if (bytes > BytesPerRequest && !m_services.Options.IsExempt(request.Address))
         LimiterOf(request).Charge(request.QueueKey, double(bytes) / BytesPerRequest, ServerClock::Steady());
 }
 
@@ -141,13 +141,13 @@ std::optional<HttpService::Answer> HttpService::AnswerFromCache(const HttpReques
 }
 
 bool HttpService::MayCreateAccount(const HttpRequest& request) {
-    return m_services.Options.IsFree(request.Address) ||
+    return m_services.Options.IsExempt(request.Address) ||
            m_newAccounts.TryConsume(request.Address, 1, ServerClock::Steady());
 }
 
 HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
                                         std::optional<FaultRule>& rule) {
-    const Access access = route.Who;
+    const Access access = route.Access;
     std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
     std::string signIn;

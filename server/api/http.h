@@ -65,7 +65,7 @@ class HttpService {
     struct Route {
         std::string Method, Path;          // for a path with a pattern, its fixed beginning
         std::optional<std::regex> Pattern; // for paths with variable parts
-        Access Who;
+        HttpService::Access Access;
         Handler Run;
     };
     Answer Serve(const HttpRequest& request);
@@ -83,7 +83,7 @@ class HttpService {
     void AddKnownHashes(int32_t user, const std::vector<std::string>& hashes);
     RateLimiter& LimiterOf(const HttpRequest& request);
     void OnAccountDeleted(int32_t user);
-    Answer Welcome(const Accounts::SignedIn& in);
+    Answer AnswerSignIn(const Accounts::SignedIn& in);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
     bool MayCreateAccount(const HttpRequest& request); // rate limit for new accounts

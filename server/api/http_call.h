@@ -8,7 +8,7 @@ namespace server {
 struct HttpService::Call {
     const HttpRequest& Request;
     const std::smatch& Parts; // the matches of the path's pattern
-    Account* Who;             // the signed-in user; null: the call needs none
+    server::Account* Account; // the signed-in user; null: the call needs none
 
     const ServerOptions& Options;
 
@@ -18,7 +18,7 @@ struct HttpService::Call {
         std::string host = Request.Header("Host");
         return host.substr(0, host.find(':'));
     }
-    int32_t User() const { return Who->Data.UserId; }
+    int32_t User() const { return Account->Data.UserId; }
     template <class T>
     T Body() const { // DataError: invalid JSON or over the limits
         LimitValues(Request.Body);

@@ -60,19 +60,19 @@ void HttpService::AddPeople() {
         return outlines(users);
     });
     On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
-        if (!accounts.AcceptFriendship(*call.Who, call.Body<GenericRequest>().UserId))
+        if (!accounts.AcceptFriendship(*call.Account, call.Body<GenericRequest>().UserId))
             return Fail(400, "You can't become friends now.");
-        return Ok(call.Who->Data);
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
-        accounts.EndFriendship(*call.Who, call.Body<GenericRequest>().UserId);
-        return Ok(call.Who->Data);
+        accounts.EndFriendship(*call.Account, call.Body<GenericRequest>().UserId);
+        return Ok(call.Account->Data);
     });
     On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
-        BeginDay(m_services, *call.Who);
+        BeginDay(m_services, *call.Account);
         const std::string list = call.Match(1);
         std::vector<Ranked> best;
-        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Who->TaskDay))
+        for (const Account* each : m_services.Rankings.Best(accounts, list, call.Account->TaskDay))
             best.push_back(RankedBy(each->Data, each->Scores.at(list)));
         return Ok(best);
     });
@@ -82,15 +82,15 @@ void HttpService::AddSquads() {
     Accounts& accounts = m_services.Accounts;
     On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // the player's own squad, or those to join
         std::vector<SquadAnswer> answer;
-        for (const Squad* squad : accounts.SquadsFor(*call.Who)) {
+        for (const Squad* squad : accounts.SquadsFor(*call.Account)) {
             SquadAnswer& entry = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
             entry.Size = int32_t(squad->Members.size());
-            if (squad->Id != call.Who->Data.SquadId) continue;
+            if (squad->Id != call.Account->Data.SquadId) continue;
             for (int32_t user : squad->Members) {
                 const Account* member = accounts.Find(user);
                 if (!member) continue;
                 int32_t score = 0; // today's
-                if (member->TaskDay == call.Who->TaskDay)
+                if (member->TaskDay == call.Account->TaskDay)
                     for (const auto& [ranking, points] : member->Scores) score += points;
                 entry.Members.push_back(RankedBy(member->Data, score));
             }
@@ -102,11 +102,11 @@ void HttpService::AddSquads() {
     auto removed = std::make_shared<std::map<std::pair<int32_t, int32_t>, int64_t>>();
     OnSpend("squad/found", [&, removed](Call& call) {
         const auto request = call.Body<GenericRequest>();
-        if (const char* problem = CreateSquad(m_services, *call.Who, NormalizeName(request.Name), request.Icon))
+        if (const char* problem = CreateSquad(m_services, *call.Account, NormalizeName(request.Name), request.Icon))
             return Fail(400, problem);
-        const int32_t id = call.Who->Data.SquadId; // a deleted squad may have had the same id
+        const int32_t id = call.Account->Data.SquadId; // a deleted squad may have had the same id
         std::erase_if(*removed, [id](const auto& each) { return each.first.first == id; });
-        return Ok(call.Who->Data);
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "squad/join", Access::Backend, [&, removed](Call& call) {
         const int32_t id = call.Body<GenericRequest>().Id;
@@ -114,11 +114,11 @@ void HttpService::AddSquads() {
         if (last != removed->end() && m_services.Clock.Now() - last->second < Away)
             return Fail(400, "This squad has sent you away.");
         if (!accounts.Squads().contains(id)) return Fail(400, "This squad has ended.");
-        if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
-        return Ok(call.Who->Data);
+        if (!accounts.JoinSquad(*call.Account, id)) return Fail(400, "This squad is full.");
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "squad/remove", Access::Backend, [&, removed](Call& call) {
-        const int32_t id = call.Who->Data.SquadId, user = call.Body<GenericRequest>().UserId;
+        const int32_t id = call.Account->Data.SquadId, user = call.Body<GenericRequest>().UserId;
         const auto squad = accounts.Squads().find(id);
         if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
             throw common::DataError("only a squad's leader may remove members");
@@ -127,11 +127,11 @@ void HttpService::AddSquads() {
             if (removed->size() >= 100'000) removed->clear();
             (*removed)[{id, user}] = m_services.Clock.Now();
         }
-        return Ok(call.Who->Data);
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "squad/leave", Access::Backend, [&](Call& call) {
-        accounts.LeaveSquad(*call.Who);
-        return Ok(call.Who->Data);
+        accounts.LeaveSquad(*call.Account);
+        return Ok(call.Account->Data);
     });
 }
 

@@ -56,14 +56,14 @@ void Change(const ServerTables& tables, Profile& profile, const ProfileChange& c
 
 void HttpService::AddProfile() {
     On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
-        BeginDay(m_services, *call.Who);
-        return Ok(call.Who->Data);
+        BeginDay(m_services, *call.Account);
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         const auto change = call.Body<ProfileChange>();
-        Change(m_services.Tables, call.Who->Data, change);
-        const char* problem = change.UserName ? m_services.Accounts.Rename(*call.Who, *change.UserName) : nullptr;
-        return problem ? Fail(400, problem) : Ok(call.Who->Data);
+        Change(m_services.Tables, call.Account->Data, change);
+        const char* problem = change.UserName ? m_services.Accounts.Rename(*call.Account, *change.UserName) : nullptr;
+        return problem ? Fail(400, problem) : Ok(call.Account->Data);
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
         m_services.AppendLimited(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
@@ -73,7 +73,7 @@ void HttpService::AddProfile() {
 
 void HttpService::OnSpend(const char* path, Handler handler) {
     On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
-        BeginDay(m_services, *call.Who);
+        BeginDay(m_services, *call.Account);
         return handler(call);
     });
 }
@@ -81,7 +81,7 @@ void HttpService::OnSpend(const char* path, Handler handler) {
 void HttpService::AddPrizes() {
     const ServerTables& tables = m_services.Tables;
     OnSpend("hero/upgrade", [&](Call& call) {
-        Profile& profile = call.Who->Data;
+        Profile& profile = call.Account->Data;
         const int32_t level =
             call.Body<GenericRequest>().Level; // the target level, so that a repeated request doesn't buy two
         if (const char* problem = RaiseLevel(tables, profile, level)) return Fail(400, problem);
@@ -90,32 +90,32 @@ void HttpService::AddPrizes() {
         return Ok(profile);
     });
     OnSpend("equipment/improve", [&](Call& call) {
-        const bool isDone = ImproveEquipment(tables, call.Who->Data, call.Body<GenericRequest>().Id);
-        return isDone ? Ok(call.Who->Data) : Fail(400, "This can't be improved now.");
+        const bool isDone = ImproveEquipment(tables, call.Account->Data, call.Body<GenericRequest>().Id);
+        return isDone ? Ok(call.Account->Data) : Fail(400, "This can't be improved now.");
     });
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
-        WinChallenge(tables, call.Who->Data, std::stoi(call.Match(1)));
-        return Ok(call.Who->Data);
+        WinChallenge(tables, call.Account->Data, std::stoi(call.Match(1)));
+        return Ok(call.Account->Data);
     });
     OnSpend("season/level", [&](Call& call) {
-        const bool isDone = BuySeasonLevels(tables, call.Who->Data, call.Body<GenericRequest>().Level);
-        return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
+        const bool isDone = BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
+        return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
-        GivePrize(tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
-        return Ok(call.Who->Data);
+        GivePrize(tables, call.Account->Data, std::exchange(call.Account->Data.Gift, 0));
+        return Ok(call.Account->Data);
     });
     OnSpend("task/refresh", [&](Call& call) { // does nothing if a new day has already renewed them
-        RefreshDailyTasks(tables, call.Who->Data);
-        return Ok(call.Who->Data);
+        RefreshDailyTasks(tables, call.Account->Data);
+        return Ok(call.Account->Data);
     });
     OnSpend("store/buy", [&](Call& call) {
         const auto request = call.Body<GenericRequest>();
-        const bool isDone = Buy(tables, call.Who->Data, request.Kind, request.Id);
-        return isDone ? Ok(call.Who->Data) : Fail(400, CantBeBought);
+        const bool isDone = Buy(tables, call.Account->Data, request.Kind, request.Id);
+        return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });
     OnSpend("chest/open", [&](Call& call) {
-        Profile& profile = call.Who->Data;
+        Profile& profile = call.Account->Data;
         const int32_t id = call.Body<GenericRequest>().ChestId;
         auto chest = std::ranges::find(profile.Chests, id);
         if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");

@@ -64,10 +64,10 @@ HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(P
 
 } // namespace
 
-HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in) {
-    if (!in.Who) return Plain(Problem{in.Problem}, 401);
-    AddKnownHashes(in.Who->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
-    return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
+HttpService::Answer HttpService::AnswerSignIn(const Accounts::SignedIn& in) {
+    if (!in.Account) return Plain(Problem{in.Problem}, 401);
+    AddKnownHashes(in.Account->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
+    return Plain(SignedInAnswer{in.Account->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }
 
 void HttpService::AddSignIn() {
@@ -75,7 +75,7 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
         if (!accounts.IsKnown(token) && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
-        return Welcome(accounts.ResumeSession(token));
+        return AnswerSignIn(accounts.ResumeSession(token));
     });
     On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<PasswordRequest>();
@@ -86,14 +86,14 @@ void HttpService::AddSignIn() {
         // The cheap checks come before hashing, which is slow.
         if (isLogin && !accounts.MayTrySignIn(name, from)) return Refuse(TooManyWrong, 401);
         if (!isLogin && !IsValidName(name)) return Refuse(BadName);
-        if (!isLogin && accounts.IsNameTaken(name, 0) && !accounts.KnowsPhone(name, from)) return Refuse(TakenName);
+        if (!isLogin && accounts.IsNameTaken(name, 0) && !accounts.IsKnownDevice(name, from)) return Refuse(TakenName);
         if (!isLogin && !IsValidPassword(request.Password)) return Refuse(BadPassword);
         if (!isLogin && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
         return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
             const std::string hash = HashPassword(request.Password, salt);
             Answer answer;
             m_services.Tasks.Run([&] {
-                answer = Welcome(m_services.Accounts.SignInWithPassword(isLogin, name, salt, hash, from));
+                answer = AnswerSignIn(m_services.Accounts.SignInWithPassword(isLogin, name, salt, hash, from));
                 answer.Change = m_services.SaveChanges();
             });
             return answer;
@@ -102,10 +102,10 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
         if (!m_services.Options.PlatformSignIn) return Refuse("This server knows no platforms.");
-        return Welcome(accounts.SignInWithPlatform(request.Kind, request.Code));
+        return AnswerSignIn(accounts.SignInWithPlatform(request.Kind, request.Code));
     });
     On("POST", "/auth/name", Access::Player, [&](Call& call) {
-        const char* problem = accounts.Rename(*call.Who, call.Body<GenericRequest>().Name);
+        const char* problem = accounts.Rename(*call.Account, call.Body<GenericRequest>().Name);
         return problem ? Refuse(problem) : Plain(Empty());
     });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
@@ -131,7 +131,7 @@ void HttpService::AddAccount() {
         const int protocol = std::atoi(call.Request.Header("protocol-version").c_str());
         if (const char* problem = wire::VersionProblem(protocol, lockstep::SessionProtocolVersion))
             return Fail(400, problem);
-        const Profile& profile = call.Who->Data;
+        const Profile& profile = call.Account->Data;
         std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
         if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
@@ -144,12 +144,12 @@ void HttpService::AddAccount() {
     auto privacy = [](const Account& account) {
         return Ok(Privacy{account.AllowFriendRequests, account.AllowTeamInvitations});
     };
-    On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
+    On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Account); });
     On("POST", Client + "account/privacy", Access::Backend, [=](Call& call) {
         auto wanted = call.Body<Privacy>();
-        call.Who->AllowFriendRequests = wanted.AllowFriendRequests;
-        call.Who->AllowTeamInvitations = wanted.AllowTeamInvitations;
-        return privacy(*call.Who);
+        call.Account->AllowFriendRequests = wanted.AllowFriendRequests;
+        call.Account->AllowTeamInvitations = wanted.AllowTeamInvitations;
+        return privacy(*call.Account);
     });
     On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
         m_services.DeleteAccount(call.User());
@@ -158,8 +158,8 @@ void HttpService::AddAccount() {
     On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
         m_services.AppendLimited(m_services.Feedback,
                                  common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
-        call.Who->Data.HasFeedback = true;
-        return Ok(call.Who->Data);
+        call.Account->Data.HasFeedback = true;
+        return Ok(call.Account->Data);
     });
     On("POST", Client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
 }

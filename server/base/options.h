@@ -25,8 +25,8 @@ struct ServerOptions {
     bool PlatformSignIn = false;  // accept any platform code as a user name, for tests
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // no rate limits for packets and chat
-    bool IsFreeHere = true;       // no HTTP rate limits for 127.0.0.1, as for tests
-    bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
+    bool ExemptsLocalhost = true; // no HTTP rate limits for 127.0.0.1, as for tests
+    bool IsExempt(const std::string& address) const { return ExemptsLocalhost && address == "127.0.0.1"; }
 
     static constexpr int MaxPlayersLimit = 3500; // of MaxPlayers
     int MaxPlayers = 2400; // connections per UDP port: enough for 109 battles of 22 players, which need about one core

@@ -141,7 +141,7 @@ void MatchRoom::Broadcast() {
     m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
     m_nextBroadcast = ServerClock::Steady() + BroadcastInterval;
 }
-void MatchRoom::Welcome(int32_t user) {
+void MatchRoom::SendTo(int32_t user) {
     m_check.Sent(m_packet);
     m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
     m_needsBroadcast = true;
@@ -240,7 +240,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     const BattleResult& result = m_referee.Result();
     const bool isKnown = HasResultFor(member);
     const auto own = std::ranges::find(result.Players, user, &BattlePlayerResult::Id);
-    // After the referee has failed, nobody knows whether the battle is over.
+    // Without a referee the server can't know whether the battle is over.
     const bool isOut = m_referee.HasFailed() || (own == result.Players.end() ? isKnown : own->SelfRank != 0);
     const bool isLate = m_services.Clock.Now() - member.LeaveRequested > m_services.Options.LeaveWait;
     const bool mayGo = isOut || result.IsEnd || !IsRunning() || member.IsPaid || (isLate && !isKnown);

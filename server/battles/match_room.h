@@ -43,7 +43,7 @@ class MatchRoom {
 
     bool Join(int32_t user);
     void Broadcast(); // the room, to all connected players
-    void Welcome(int32_t user);
+    void SendTo(int32_t user);
     void OnClosed(int32_t user);
     void OnSession(int32_t user, const wire::GameEventPacket& packet);
     void OnLeave(int32_t user);

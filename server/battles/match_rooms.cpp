@@ -117,7 +117,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         if (before && before != room) OnClosed(user);
         m_entered[user] = room;
         Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
-        return room == before ? void() : room->Welcome(user); // clients may repeat the request
+        return room == before ? void() : room->SendTo(user); // clients may repeat the request
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());

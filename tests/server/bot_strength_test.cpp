@@ -21,7 +21,7 @@ class BotStrengths : public testing::Test {
         return ServerTables::Load();
     }
     Account& PlayerOf(int32_t strength) {
-        Account& account = *All.Accounts.ResumeSession("").Who;
+        Account& account = *All.Accounts.ResumeSession("").Account;
         account.BotStrength = strength;
         return account;
     }
@@ -43,7 +43,7 @@ class BotStrengths : public testing::Test {
 
 TEST_F(BotStrengths, SuitTheWeakestPlayer) {
     const std::pair<int32_t, int32_t> one{1, 1}, between{3, 4}, ten{10, 10};
-    const Account &weak = *All.Accounts.ResumeSession("").Who, &usual = PlayerOf(350), &best = PlayerOf(1000);
+    const Account &weak = *All.Accounts.ResumeSession("").Account, &usual = PlayerOf(350), &best = PlayerOf(1000);
     EXPECT_EQ(WeakestAndStrongest({&weak}), one) << "a new player";
     EXPECT_EQ(WeakestAndStrongest({&usual, &best}), between);
     EXPECT_EQ(WeakestAndStrongest({&best}), ten);

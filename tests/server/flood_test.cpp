@@ -134,7 +134,7 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
     const int first = people.front()->Tick;
     auto last = begun;
     for (int tick = first; Since(begun) < seconds; std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
-        for (RawClient* each : people) each->Serve(), each->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+        for (RawClient* each : people) each->Serve(), each->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}});
         if (std::exchange(tick, people.front()->Tick) == tick) continue;
         life.Gap = std::max(life.Gap, Since(last));
         last = Clock::now();
@@ -147,7 +147,7 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
 
 // Environment: FLOOD=60 sets the duration in seconds.
 TEST(Flooded, ServerServesTheOthers) {
-    server::GameServer server({.IsFreeHere = false, .StartTimeout = 600'000});
+    server::GameServer server({.ExemptsLocalhost = false, .StartTimeout = 600'000});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> all;
     std::vector<RawClient*> people;

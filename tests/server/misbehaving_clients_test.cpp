@@ -60,7 +60,7 @@ TEST_F(MisbehavingClients, CantStopBattlesWithLongJoinData) {
     };
     for (size_t tail : {1, 300, int(MaxTickData) - 16, int(MaxTickData) - 12})
         for (int i = 0; i < 10; ++i) {
-            cheater.SayTick(join(tail));
+            cheater.SendTick(join(tail));
             cheater.Until([] { return false; }, 20);
         }
     for (RawClient* each : {&honest, &elsewhere}) {
@@ -91,8 +91,8 @@ TEST_F(MisbehavingClients, GetTheServersStateForWrongChecksums) {
             const bool isDue = ann.Tick / 30 > reported;
             if (isDue) reported = ann.Tick / 30;
             for (RawClient* each : {&ann, &bob}) {
-                each->SayTick({TickInputFlags::Repeatable, {}, {}});
-                if (isDue) each->Say(ChecksumMessage{30 * reported, 666});
+                each->SendTick({TickInputFlags::Repeatable, {}, {}});
+                if (isDue) each->SendSession(ChecksumMessage{30 * reported, 666});
             }
             return !bob.Mismatches.empty() && HasWholeSnapshot(ann) && HasWholeSnapshot(bob);
         },
@@ -118,7 +118,7 @@ TEST_F(ReconnectingClients, GetASnapshotOfAnEmptyBattle) {
     ASSERT_TRUE(RawClient::Enter({&ann}));
     ASSERT_TRUE(ann.Until(
         [&] {
-            ann.SayTick({TickInputFlags::Repeatable, {}, {}});
+            ann.SendTick({TickInputFlags::Repeatable, {}, {}});
             return ann.Tick > 610;
         },
         60'000));
@@ -129,7 +129,7 @@ TEST_F(ReconnectingClients, GetASnapshotOfAnEmptyBattle) {
     ann.Join();
     ann.HasLostState = true;
     EXPECT_TRUE(ann.Until([&] {
-        ann.SayTick({TickInputFlags::Repeatable, {}, {}});
+        ann.SendTick({TickInputFlags::Repeatable, {}, {}});
         return HasWholeSnapshot(ann);
     }));
 }
@@ -189,7 +189,7 @@ TEST(HttpConnections, SlowRequestsDontUseUpAll) {
 
 // Many slow requests come from one address.
 TEST(ClientsAtOneAddress, DelayOnlyEachOther) {
-    server::GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server::GameServer server({.IsBehindProxy = true, .ExemptsLocalhost = false});
     server.Start();
     server.Admin(R"([{"On": "/analytics", "Do": "delay", "Ms": 500, "Times": 0},
                      {"On": "/auth/password", "Do": "delay", "Ms": 500, "Times": 0}])");
@@ -622,7 +622,7 @@ void FuzzingClients::Battle(double seconds, uint32_t seed) {
     while (passed() < seconds) {
         for (RawClient* each : {&honest, &elsewhere}) {
             each->Serve();
-            each->SayTick({TickInputFlags::Repeatable, sim::Input().ToByteArray(), {}});
+            each->SendTick({TickInputFlags::Repeatable, sim::Input().ToByteArray(), {}});
         }
         if (passed() > asked) {
             ++asked;
@@ -711,9 +711,9 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
         return crowd.Until(
             [&] {
                 cheater.Serve();
-                cheater.SayTick({TickInputFlags::Repeatable, {}, {}});
+                cheater.SendTick({TickInputFlags::Repeatable, {}, {}});
                 if (cheater.Tick / 30 > reported)
-                    cheater.Say(ChecksumMessage{30 * (reported = cheater.Tick / 30), 666});
+                    cheater.SendSession(ChecksumMessage{30 * (reported = cheater.Tick / 30), 666});
                 return test();
             },
             seconds);

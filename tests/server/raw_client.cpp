@@ -156,7 +156,7 @@ void RawClient::Join(int32_t tick) {
     JoinMessage join;
     join.Tick = tick;
     join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
-    Say(join);
+    SendSession(join);
 }
 
 bool RawClient::Leave() {
@@ -164,14 +164,14 @@ bool RawClient::Leave() {
     return Until([&] { return !Rewards.empty(); });
 }
 
-void RawClient::SayTick(PlayerTickInput input) {
+void RawClient::SendTick(PlayerTickInput input) {
     if (std::exchange(m_sentTick, Tick) == Tick && input.Data.empty()) return; // like the game, at most one per tick
     InputMessage message;
     message.Acknowledged = HasLostState ? 1 : Tick;
     message.Newest = Tick;
     message.First = Tick + 3;
     message.Players.push_back({uint8_t(Slot), {std::move(input)}});
-    Say(message, false);
+    SendSession(message, false);
 }
 
 } // namespace tests

@@ -38,13 +38,13 @@ class RawClient {
     void Join(int32_t tick = 1);
     bool Leave(); // waits for the reward, too
     template <class M>
-    void Say(M message, bool isReliable = true) { // sends a session message
+    void SendSession(M message, bool isReliable = true) { // sends a session message
         const auto bytes = lockstep::EncodeMessage(message);
         Send(wire::MatchPacketType::GameEvent, wire::GameEventPacket{uint8_t(M::Code), bytes, {}},
              isReliable || bytes.size() > 1100);
     }
     // Sends one tick's input, as far ahead as the game does. It acknowledges all ticks before, unless HasLostState.
-    void SayTick(lockstep::PlayerTickInput input);
+    void SendTick(lockstep::PlayerTickInput input);
     template <class T, class P>
     void Send(T type, const P& packet, bool isReliable = true) {
         wire::PacketWriter writer;

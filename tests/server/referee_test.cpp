@@ -69,7 +69,7 @@ class Duel {
         Room = All.Matches->All().front().get();
         lockstep::JoinMessage join;
         join.Setup = {sim::Frame::MaxPlayers, 30, 30, SetupOf(Mode.MapName, Room->Packet().Seed)};
-        for (const int32_t user : Users) Room->Join(user), Say(user, join);
+        for (const int32_t user : Users) Room->Join(user), SendSession(user, join);
         Room->Begin();
         m_factories.Add(std::make_unique<lockstep::SimDebugCommand>());
         m_factories.Add(std::make_unique<lockstep::GroupedCommand>(&m_factories));
@@ -99,7 +99,7 @@ class Duel {
                 input.Acknowledged = input.Newest = Tick();
                 input.First = Tick() + 1;
                 input.Players.push_back({slot, {InputOf(slot)}});
-                Say(Users[slot], input);
+                SendSession(Users[slot], input);
             }
             Room->Advance(m_now);
         }
@@ -124,7 +124,7 @@ class Duel {
         common::SetContentFolder(SourceContentFolder);
         return ServerTables::Load();
     }
-    void Say(int32_t user, auto& message) {
+    void SendSession(int32_t user, auto& message) {
         Room->OnSession(user, {uint8_t(message.Code), lockstep::EncodeMessage(message), {}});
     }
     // With what the session needs to begin the fight: each player's join data, the player list, the end of matching.
@@ -156,8 +156,8 @@ class Duel {
   public:
     Services All{{.Referee = m_program, .RefereeTimeout = 2000, .RefereeRetryInterval = 10}, Load()};
     const GameMode& Mode = *All.Tables.ModeOf("battle_royale_single");
-    const std::vector<int32_t> Users{All.Accounts.ResumeSession("").Who->Data.UserId,
-                                     All.Accounts.ResumeSession("").Who->Data.UserId};
+    const std::vector<int32_t> Users{All.Accounts.ResumeSession("").Account->Data.UserId,
+                                     All.Accounts.ResumeSession("").Account->Data.UserId};
     MatchRoom* Room = nullptr;
 
   private:

@@ -76,7 +76,7 @@ TEST(SignIn, WrongPasswordsFromElsewhereDontLockAUserOut) {
     const std::string phone(32, 'p'), other(32, 'o');
     auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "",
                       const std::string& name = "Ann") {
-        return services.Accounts.SignInWithPassword(isLogin, name, "salt", hash, {from, on}).Who != nullptr;
+        return services.Accounts.SignInWithPassword(isLogin, name, "salt", hash, {from, on}).Account != nullptr;
     };
     EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 1000; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2", "", "Bob " + std::to_string(i)));
@@ -103,7 +103,7 @@ int32_t SignIn(httplib::Client& http, bool isLogin, const std::string& name, con
 
 // Only the last address in X-Forwarded-For is the proxy's; the client may have sent the others.
 TEST(SignIn, BehindAProxyLimitsApplyPerClientAddress) {
-    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    GameServer server({.IsBehindProxy = true, .ExemptsLocalhost = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
@@ -167,7 +167,7 @@ TEST(SignIn, RefusesOnlyShortAndCommonPasswords) {
 
 // Thousands of players may share an address with a client that floods the server.
 TEST(SignIn, AFloodDoesntBlockPlayersAtTheSameAddress) {
-    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    GameServer server({.IsBehindProxy = true, .ExemptsLocalhost = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     auto ask = [&](const std::string& token) {
@@ -276,7 +276,7 @@ TEST(Settlement, FillsChestsAndTasks) {
     common::SetContentFolder(TestContentFolder);
     Services services({}, ServerTables::Load());
     common::SetContentFolder(SourceContentFolder);
-    Account& account = *services.Accounts.ResumeSession("").Who;
+    Account& account = *services.Accounts.ResumeSession("").Account;
     std::map<int32_t, BattlePlayerResult> results;
     for (int i = 0; i < 4; ++i) results[i].TeamId = results[i].SelfRank = i + 1;
     BattlePlayerResult& own = results[account.Data.UserId];
@@ -299,7 +299,7 @@ TEST(Settlement, FillsChestsAndTasks) {
 
 TEST(Settlement, EachDaysFirstBattleIsRanked) {
     Services services({}, ServerTables::Load());
-    Account& account = *services.Accounts.ResumeSession("").Who;
+    Account& account = *services.Accounts.ResumeSession("").Account;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     Results results;
     results[account.Data.UserId].KillNum = results[account.Data.UserId].TeamRank = 1;
@@ -313,7 +313,7 @@ TEST(Settlement, EachDaysFirstBattleIsRanked) {
 
 TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     Services services({}, ServerTables::Load());
-    Account &ann = *services.Accounts.ResumeSession("").Who, &ben = *services.Accounts.ResumeSession("").Who;
+    Account &ann = *services.Accounts.ResumeSession("").Account, &ben = *services.Accounts.ResumeSession("").Account;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     Results results;
     for (const Account* each : {&ann, &ben})
@@ -342,7 +342,7 @@ class Prizes : public testing::Test {
     }
     static constexpr int32_t Energy = 3, GildedPistol = 1201;
     Services All{{}, Load()};
-    Account& Who = *All.Accounts.ResumeSession("").Who;
+    Account& Who = *All.Accounts.ResumeSession("").Account;
     Profile& Me = Who.Data;
 };
 
@@ -464,7 +464,7 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
 }
 
 TEST_F(Prizes, SquadsOutliveTheirFounders) {
-    Account& friendly = *All.Accounts.ResumeSession("").Who;
+    Account& friendly = *All.Accounts.ResumeSession("").Account;
     EXPECT_STREQ(CreateSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1000);
     EXPECT_STREQ(CreateSquad(All, Who, "a|b", 1), "This name can't be taken.");
@@ -488,13 +488,13 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
 TEST_F(Prizes, ListsSquadsThatThePlayerCanJoin) {
     std::vector<Account*> founders;
     for (int i = 0; i < 70; ++i) {
-        founders.push_back(All.Accounts.ResumeSession("").Who);
+        founders.push_back(All.Accounts.ResumeSession("").Account);
         ASSERT_TRUE(All.Accounts.CreateSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
     }
     auto first = [&] { return All.Accounts.SquadsFor(Who).front()->Name; };
     EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 50u);
     EXPECT_EQ(first(), "Gulls 69");
-    while (All.Accounts.JoinSquad(*All.Accounts.ResumeSession("").Who, founders.back()->Data.SquadId)) {
+    while (All.Accounts.JoinSquad(*All.Accounts.ResumeSession("").Account, founders.back()->Data.SquadId)) {
     }
     EXPECT_EQ(first(), "Gulls 68") << "full squads aren't listed";
     Who.FriendRequests.push_back(founders[0]->Data.UserId);
@@ -622,7 +622,7 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     EXPECT_TRUE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 2));
     EXPECT_EQ(Me.Gold, 5000 - 1500 - 800);
 
-    Account& old = *All.Accounts.ResumeSession("").Who; // an account from when all heroes were free
+    Account& old = *All.Accounts.ResumeSession("").Account; // an account from when all heroes were free
     old.Data.BuysHeroes = false;
     const int32_t user = old.Data.UserId;
     Restart(All.Accounts);

@@ -48,13 +48,13 @@ class ServicesTest : public testing::Test {
         return All.Tickets->Create(user, request, &problem).value_or(problem);
     }
     struct TeamsPort : UserPort { // accesses the protected handler of packets
-        static auto Hear() { return &TeamsPort::OnPacket; }
+        static auto PacketHandler() { return &TeamsPort::OnPacket; }
     };
-    void Say(int32_t user, wire::LobbyPacketType type, const auto& packet) {
+    void SendPacket(int32_t user, wire::LobbyPacketType type, const auto& packet) {
         wire::PacketWriter writer;
         packet.Serialize(writer);
         wire::PacketReader reader(writer.Data());
-        (static_cast<UserPort&>(*All.Teams).*TeamsPort::Hear())(user, uint8_t(type), reader);
+        (static_cast<UserPort&>(*All.Teams).*TeamsPort::PacketHandler())(user, uint8_t(type), reader);
     }
 
     Services All{{.NoBots = true}, Load()};
@@ -62,12 +62,12 @@ class ServicesTest : public testing::Test {
 
 TEST_F(ServicesTest, ExcessTokensRevokeOnlyTheSameUsers) {
     auto ann = Guest(), bob = Guest();
-    bob.Who->Fights = 1;
+    bob.Account->Fights = 1;
     std::vector<std::string> bobs;
-    for (int i = 0; i < 8; ++i) bobs.push_back(All.Accounts.NewAccessToken(*bob.Who));
+    for (int i = 0; i < 8; ++i) bobs.push_back(All.Accounts.NewAccessToken(*bob.Account));
     EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest is revoked";
-    EXPECT_EQ(All.Accounts.ByToken(bobs.front()), bob.Who);
-    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
+    EXPECT_EQ(All.Accounts.ByToken(bobs.front()), bob.Account);
+    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Account);
     Restart(All.Accounts);
     EXPECT_NE(All.Accounts.ByToken(bobs.front()), nullptr);
     const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
@@ -111,7 +111,7 @@ TEST_F(ServicesTest, RepeatedSignInsOnADeviceKeepOtherSessions) {
 }
 
 TEST_F(ServicesTest, DeletedAccountsArentFriendsAfterARestart) {
-    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    const int32_t ann = Guest().Account->Data.UserId, bob = Guest().Account->Data.UserId;
     All.Accounts.Find(ann)->Data.Friends = {bob};
     All.Accounts.Find(bob)->Data.Friends = {ann};
     Accounts::Rows all = All.Accounts.NextChanges();
@@ -125,8 +125,8 @@ TEST_F(ServicesTest, DeletedAccountsArentFriendsAfterARestart) {
 }
 
 TEST_F(ServicesTest, ARemovedAccountLeavesNoRows) {
-    const int32_t ann = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash", {}).Who->Data.UserId,
-                  bob = All.Accounts.SignInWithPlatform("games", "Bob").Who->Data.UserId;
+    const int32_t ann = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash", {}).Account->Data.UserId,
+                  bob = All.Accounts.SignInWithPlatform("games", "Bob").Account->Data.UserId;
     Accounts::Rows rows = All.Accounts.NextChanges();
     for (const int32_t user : {ann, bob}) All.Accounts.Remove(user);
     for (const auto& [row, text] : All.Accounts.NextChanges())
@@ -136,12 +136,12 @@ TEST_F(ServicesTest, ARemovedAccountLeavesNoRows) {
 
 TEST_F(ServicesTest, ANameIsFreeOnceItIsUnused) {
     auto ann = Guest(), bob = Guest();
-    const int32_t user = ann.Who->Data.UserId;
-    All.Accounts.Rename(*ann.Who, "Ann");
-    EXPECT_TRUE(All.Accounts.IsNameTaken("Ann", bob.Who->Data.UserId));
+    const int32_t user = ann.Account->Data.UserId;
+    All.Accounts.Rename(*ann.Account, "Ann");
+    EXPECT_TRUE(All.Accounts.IsNameTaken("Ann", bob.Account->Data.UserId));
     EXPECT_FALSE(All.Accounts.IsNameTaken("Ann", user));
     EXPECT_EQ(All.Accounts.FindByName("Ann"), std::vector{user});
-    All.Accounts.Rename(*ann.Who, "Anna");
+    All.Accounts.Rename(*ann.Account, "Anna");
     EXPECT_FALSE(All.Accounts.IsNameTaken("Ann", 0));
     All.Accounts.Remove(user);
     EXPECT_FALSE(All.Accounts.IsNameTaken("Anna", 0));
@@ -149,15 +149,15 @@ TEST_F(ServicesTest, ANameIsFreeOnceItIsUnused) {
 
 TEST_F(ServicesTest, NamesIgnoreCaseAndInvisibleCharacters) {
     auto ann = Guest(), bob = Guest();
-    All.Accounts.Rename(*ann.Who, "Anna 7");
-    const int32_t user = bob.Who->Data.UserId;
+    All.Accounts.Rename(*ann.Account, "Anna 7");
+    const int32_t user = bob.Account->Data.UserId;
     for (const char* name : {"Anna 7", "An\u200Bna 7", "anna  7", "Anna\u00A07", "Anna\u2060 7"})
         EXPECT_TRUE(All.Accounts.IsNameTaken(name, user)) << name;
     for (const char* name : {"Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsNameTaken(name, user)) << name;
-    EXPECT_EQ(All.Accounts.Rename(*ann.Who, "ANNA 7"), nullptr) << "Ann may change the case of her own name";
-    EXPECT_EQ(All.Accounts.Rename(*bob.Who, GuestName(user + 1)), nullptr);
-    EXPECT_EQ(Guest().Who->Data.UserId, user + 2) << "an id is skipped if its default name is taken";
+    EXPECT_EQ(All.Accounts.Rename(*ann.Account, "ANNA 7"), nullptr) << "Ann may change the case of her own name";
+    EXPECT_EQ(All.Accounts.Rename(*bob.Account, GuestName(user + 1)), nullptr);
+    EXPECT_EQ(Guest().Account->Data.UserId, user + 2) << "an id is skipped if its default name is taken";
     EXPECT_EQ(NormalizeName(" \u3000Ann\t\u00A0 Bee\uFEFF\n"), "Ann Bee");
     const std::string good[] = {"a",
                                 "Anna :>",
@@ -208,7 +208,7 @@ TEST_F(ServicesTest, MatchesAreFilledInOrderOfWaitingTime) {
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
     for (int i = 0; i < 42; ++i) {
-        users.push_back(Guest().Who->Data.UserId);
+        users.push_back(Guest().Account->Data.UserId);
         tickets.push_back(Search(users.back()));
     }
     All.Tickets->Leave(users[0], tickets[1]); // the ticket of another search: no effect
@@ -235,7 +235,7 @@ TEST_F(ServicesTest, TicketsThatArentPolledArentMatched) {
     All.Options.TicketPollTimeout = 50;
     std::vector<int32_t> users;
     std::vector<std::string> tickets;
-    auto search = [&] { tickets.push_back(Search(users.emplace_back(Guest().Who->Data.UserId))); };
+    auto search = [&] { tickets.push_back(Search(users.emplace_back(Guest().Account->Data.UserId))); };
     search();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     for (int i = 0; i < 4; ++i) search();
@@ -249,7 +249,7 @@ TEST_F(ServicesTest, TicketsThatArentPolledArentMatched) {
 }
 
 TEST_F(ServicesTest, LeavingABattleTwiceHasNoFurtherEffect) {
-    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    const int32_t ann = Guest().Account->Data.UserId, bob = Guest().Account->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
     MatchRoom& room = *All.Matches->RoomOf(ann);
     for (int i = 0; i < 2; ++i) room.OnLeave(ann);
@@ -260,7 +260,7 @@ TEST_F(ServicesTest, LeavingABattleTwiceHasNoFurtherEffect) {
 
 // An outdated client may run on another device of the user, beside the one that plays.
 TEST_F(ServicesTest, OnlyANewerClientGivesUpThePlace) {
-    const int32_t ann = Guest().Who->Data.UserId;
+    const int32_t ann = Guest().Account->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}}, 5);
     EXPECT_NE(All.Matches->RoomOf(ann, 5), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(ann, 4), nullptr);
@@ -272,7 +272,7 @@ TEST_F(ServicesTest, OnlyANewerClientGivesUpThePlace) {
 TEST_F(ServicesTest, BattlesWithoutPlayersFreeTheirMemory) {
     All.Options.EmptyRoomTimeout = 0;
     std::vector<int32_t> users;
-    for (int i = 0; i < 1000; ++i) users.push_back(Guest().Who->Data.UserId);
+    for (int i = 0; i < 1000; ++i) users.push_back(Guest().Account->Data.UserId);
     const size_t before = mallinfo2().uordblks;
     for (const int32_t user : users) All.Matches->Open(All.Tables.Modes.front(), {{user, 0, {}}});
     const size_t full = mallinfo2().uordblks;
@@ -285,7 +285,7 @@ TEST_F(ServicesTest, BattlesWithoutPlayersFreeTheirMemory) {
 
 class Battles : public ServicesTest {
   protected:
-    int32_t Player() { return Guest().Who->Data.UserId; }
+    int32_t Player() { return Guest().Account->Data.UserId; }
     MatchRoom& Fight(const std::vector<int32_t>& users, size_t come = SIZE_MAX) {
         std::vector<Seat> seats;
         for (const int32_t user : users) seats.push_back({user, int32_t(seats.size()), {}});
@@ -308,9 +308,9 @@ class Battles : public ServicesTest {
 // Friends from the same team keep their place in a battle that has begun.
 TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
     const int32_t ann = Player(), bob = Player();
-    Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
+    SendPacket(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
     const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
-    for (const int32_t user : {ann, bob}) Say(user, wire::LobbyPacketType::OpJoinRoom, team);
+    for (const int32_t user : {ann, bob}) SendPacket(user, wire::LobbyPacketType::OpJoinRoom, team);
     MatchRoom& room = Fight({ann, bob}, 1);
     room.Begin();
     ASSERT_TRUE(room.HasPlace(bob));
@@ -322,7 +322,7 @@ TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
 
 // Players may keep their game open while the server gets new content.
 TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
-    const int32_t version = All.Options.Version = ServerTables::ContentVersion(), ann = Guest().Who->Data.UserId;
+    const int32_t version = All.Options.Version = ServerTables::ContentVersion(), ann = Guest().Account->Data.UserId;
     EXPECT_GT(version, 1) << "the game's version in BaseConfig";
     EXPECT_EQ(Search(ann, version - 1), wire::GameOutdated);
     EXPECT_EQ(Search(ann, version + 1), wire::ServerOutdated);
@@ -330,15 +330,17 @@ TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
     Search(ann, version);
     EXPECT_TRUE(All.Tickets->IsWaiting(ann));
     for (const int32_t each : {version - 1, version}) {
-        Say(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", each});
+        SendPacket(ann, wire::LobbyPacketType::OpCreateRoom,
+                   wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", each});
         const int32_t room = All.Teams->All().front()->Id;
-        Say(ann, wire::LobbyPacketType::OpJoinRoom, wire::Lobby::JoinRoomReqPacket{room, "", each});
+        SendPacket(ann, wire::LobbyPacketType::OpJoinRoom, wire::Lobby::JoinRoomReqPacket{room, "", each});
         EXPECT_EQ(All.Teams->RoomOf(ann) != nullptr, each == version);
     }
 }
 
 TEST_F(ServicesTest, StartingAtOnceWithBotsMatchesNoOthers) {
-    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
+    const int32_t ann = Guest().Account->Data.UserId, bob = Guest().Account->Data.UserId,
+                  cem = Guest().Account->Data.UserId;
     const std::string anns = Search(ann), bobs = Search(bob);
     Search(cem);
     EXPECT_FALSE(All.Tickets->Complete(bob, anns)) << "another user's ticket";
@@ -353,7 +355,7 @@ TEST_F(ServicesTest, StartingAtOnceWithBotsMatchesNoOthers) {
 
 TEST_F(ServicesTest, TheTicketCacheAnswersOnlyItsOwner) {
     auto ann = Guest(), bob = Guest();
-    const std::string ticket = Search(ann.Who->Data.UserId);
+    const std::string ticket = Search(ann.Account->Data.UserId);
     const auto told = All.Tickets->All().at(ticket).Status;
     All.TicketStates.Add(ann.AccessToken, told);
     auto count = [&](const std::string& token) {
@@ -363,14 +365,14 @@ TEST_F(ServicesTest, TheTicketCacheAnswersOnlyItsOwner) {
     EXPECT_EQ(count(ann.AccessToken), 1);
     EXPECT_EQ(All.TicketStates.Count(ann.AccessToken, ticket), std::nullopt) << "too frequent: a cache miss";
     EXPECT_EQ(count(bob.AccessToken), std::nullopt);
-    All.Tickets->Leave(ann.Who->Data.UserId);
+    All.Tickets->Leave(ann.Account->Data.UserId);
     EXPECT_EQ(count(ann.AccessToken), std::nullopt);
 }
 
 TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
-    auto user = [this] { return Guest().Who->Data.UserId; };
+    auto user = [this] { return Guest().Account->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user();
-    const int32_t named = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
+    const int32_t named = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash").Account->Data.UserId;
     All.Accounts.Find(player)->Fights = 1;
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
     All.Accounts.AcceptFriendship(*All.Accounts.Find(friendly), player);

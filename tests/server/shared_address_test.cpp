@@ -103,7 +103,7 @@ class NewPlayer {
         Expect(m_client->Until([&] { return m_client->Room.State == MatchRoomState::Playing; }), "begin of the battle");
         const int end = m_client->Tick + 60;
         Expect(m_client->Until([&] {
-            return m_client->SayTick({lockstep::TickInputFlags::Repeatable, {}, {}}), m_client->Tick >= end;
+            return m_client->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}}), m_client->Tick >= end;
         }),
                "two seconds of fight");
         Expect(m_client->Leave(), "reward");
@@ -222,7 +222,7 @@ std::vector<double> PlayAllSteps(server::GameServer& server, int count) {
 }
 
 TEST(SharedAddress, PlayersDontDelayEachOther) {
-    server::GameServer server({.IsFreeHere = false, .BotsFrom = 1'000, .FillAfter = 3'000});
+    server::GameServer server({.ExemptsLocalhost = false, .BotsFrom = 1'000, .FillAfter = 3'000});
     server.Start();
     const std::vector<double> few = PlayAllSteps(server, 2 * TeamSize), all = PlayAllSteps(server, 16 * TeamSize);
     ASSERT_EQ(few.size(), std::size(Steps));
