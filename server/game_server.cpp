@@ -97,10 +97,10 @@ struct GameServer::Parts {
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         const auto& rooms = Shared.Matches->All();
-        for (const auto& room : rooms) Try([&room] { room->PayAll(); });
+        for (const auto& room : rooms) Try([&room] { room->GrantRewards(); });
         // The referees mostly tell the final results within milliseconds; else the latest ones count.
         const int64_t end = ServerClock::Steady() + LastResultsTimeout;
-        while (std::ranges::any_of(rooms, [](const auto& room) { return room->OwesRewards(); }) &&
+        while (std::ranges::any_of(rooms, [](const auto& room) { return room->HasPendingRewards(); }) &&
                ServerClock::Steady() < end) {
             Try([this] { Shared.Matches->Advance(); });
             std::this_thread::sleep_for(std::chrono::milliseconds(1));

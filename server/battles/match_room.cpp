@@ -105,7 +105,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 
 MatchRoom::~MatchRoom() {
     for (auto& [user, member] : m_members) try {
-            if (member.IsPaid && !member.Settlement) Settle(user, member);
+            if (member.HasReward && !member.Settlement) Settle(user, member);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);
         }
@@ -122,9 +122,9 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }
-bool MatchRoom::OwesRewards() const {
+bool MatchRoom::HasPendingRewards() const {
     return std::ranges::any_of(m_members,
-                               [](const auto& entry) { return entry.second.IsPaid && !entry.second.Settlement; });
+                               [](const auto& entry) { return entry.second.HasReward && !entry.second.Settlement; });
 }
 bool MatchRoom::HasEnded() const {
     if (Present() > 0) return false;
@@ -167,7 +167,7 @@ bool MatchRoom::Join(int32_t user) {
 void MatchRoom::OnClosed(int32_t user) {
     Member& member = m_members[user];
     member.Connection = -1;
-    if (m_packet.State == MatchRoomState::Finished) Pay(user, member);
+    if (m_packet.State == MatchRoomState::Finished) GrantReward(user, member, m_relay.Tick());
     member.LeaveRequested = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
@@ -208,7 +208,7 @@ void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
     for (auto& [user, member] : m_members)
-        if (member.Connection < 0) Pay(user, member); // disconnected players are paid, too
+        if (member.Connection < 0) GrantReward(user, member, m_relay.Tick()); // disconnected players are paid, too
     Broadcast();
 }
 
@@ -231,7 +231,7 @@ void MatchRoom::GiveUp(int32_t user) {
         MakeBot(*Player(user));
         return Change();
     }
-    Pay(user, member);
+    GrantReward(user, member, m_relay.Tick());
     Player(user)->IsLeft = true;
     m_needsBroadcast = true; // not sent at once, as all players may leave at the same time
 }
@@ -243,7 +243,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     // Without a referee the server can't know whether the battle is over.
     const bool isOut = m_referee.HasFailed() || (own == result.Players.end() ? isKnown : own->SelfRank != 0);
     const bool isLate = m_services.Clock.Now() - member.LeaveRequested > m_services.Options.LeaveWait;
-    const bool mayGo = isOut || result.IsEnd || !IsRunning() || member.IsPaid || (isLate && !isKnown);
+    const bool mayGo = isOut || result.IsEnd || !IsRunning() || member.HasReward || (isLate && !isKnown);
     if (!mayGo && !isLate) return;
     member.LeaveRequested = 0;
     using Code = Match::LeaveRoomRetCode;
@@ -255,23 +255,21 @@ void MatchRoom::TryLeave(int32_t user, Member& member) {
     if (member.Settlement)
         // A repeated request: the answer may have got lost.
         return m_port.SendReward(user, MatchPacketType::Settlement, *member.Settlement);
-    const int requested = member.AwaitedTick;
-    Pay(user, member);
-    member.AwaitedTick = requested; // its result is mostly known already
+    GrantReward(user, member, member.AwaitedTick); // whose result is mostly known already
 }
 
-void MatchRoom::Pay(int32_t user, Member& member) {
+void MatchRoom::GrantReward(int32_t user, Member& member, int tick) {
     Account* account = m_services.Accounts.Find(user);
-    if (member.IsPaid || !member.HasJoined || !account || !Player(user)) return; // no Player: a bot took the place
-    member.IsPaid = true;
+    if (member.HasReward || !member.HasJoined || !account || !Player(user)) return; // no Player: a bot took the place
+    member.HasReward = true;
     member.HasLeftEarly = member.Left && IsRunning() && !m_referee.HasFailed(); // else the battle may be over
-    member.AwaitedTick = m_relay.Tick();
+    member.AwaitedTick = tick;
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::RecordEncounter(*account, id);
 }
 
-void MatchRoom::PayAll() {
-    for (auto& [user, member] : m_members) Pay(user, member);
+void MatchRoom::GrantRewards() {
+    for (auto& [user, member] : m_members) GrantReward(user, member, m_relay.Tick());
 }
 
 void MatchRoom::Settle(int32_t user, Member& member) {
@@ -308,7 +306,7 @@ void MatchRoom::Advance(int64_t steady) {
     if (result.IsEnd || HasEnded()) Finish();
     for (auto& [user, member] : m_members) {
         if (member.LeaveRequested != 0) TryLeave(user, member);
-        if (member.IsPaid && !member.Settlement && HasResultFor(member)) Settle(user, member);
+        if (member.HasReward && !member.Settlement && HasResultFor(member)) Settle(user, member);
     }
 }
 

@@ -37,9 +37,9 @@ class MatchRoom {
     bool HasPlace(int32_t user) const; // takes part, or may still join or return
     int Present() const;               // number of connected players
     bool HasEnded() const;             // no player is connected or may return
-    bool OwesRewards() const;          // rewards still wait for the referee
+    bool HasPendingRewards() const;    // rewards still wait for the referee
     void Advance(int64_t steady);      // to this time, by ServerClock::Steady()
-    void PayAll();                     // all players, before the battle's end: the server ends, or the battle is broken
+    void GrantRewards();               // all players, before the battle's end: the server ends, or the battle is broken
 
     bool Join(int32_t user);
     void Broadcast(); // the room, to all connected players
@@ -61,7 +61,7 @@ class MatchRoom {
         bool HasJoined = false; // the room, at least once
         bool Plays = false;     // has joined the session
         bool Left = false;
-        bool IsPaid = false;        // paid, or will be as soon as the referee knows the result
+        bool HasReward = false;     // paid, or will be as soon as the referee knows the result
         bool HasLeftEarly = false;  // left before the end
         int64_t LeaveRequested = 0; // time of the request to leave, in ms; 0: none
         int AwaitedTick = 0;        // the tick whose result decides on leaving or the reward
@@ -78,8 +78,8 @@ class MatchRoom {
         return m_referee.Result().Tick >= member.AwaitedTick || m_referee.HasFailed();
     }
     void TryLeave(int32_t user, Member& member);
-    void Pay(int32_t user, Member& member);    // the result of the current tick, at most once
-    void Settle(int32_t user, Member& member); // by the latest result
+    void GrantReward(int32_t user, Member& member, int tick); // by the result of that tick, at most once
+    void Settle(int32_t user, Member& member);                // by the latest result
 
     Services& m_services;
     MatchRooms& m_port;

@@ -71,8 +71,8 @@ void MatchRooms::Advance() {
     for (size_t i = 0; i < m_rooms.size();) {
         MatchRoom& room = *m_rooms[i];
         const bool isBroken = room.Errors >= MaxErrors || room.Relay().HistorySize() > MaxTickHistory;
-        if (isBroken || (!room.IsRunning() && room.HasEnded() && !room.OwesRewards())) {
-            if (isBroken) room.PayAll();
+        if (isBroken || (!room.IsRunning() && room.HasEnded() && !room.HasPendingRewards())) {
+            if (isBroken) room.GrantRewards();
             Close(room, isBroken);
             m_rooms.erase(m_rooms.begin() + ptrdiff_t(i));
         } else {

@@ -10,6 +10,7 @@
 
 #include "common/content.h"
 #include "common/content_overrides.h"
+#include "common/errors.h"
 #include "common/log.h"
 #include "server/base/clock.h"
 
@@ -32,7 +33,7 @@ RefereeProgram::RefereeProgram(const ServerOptions& options, std::vector<std::st
       RetryInterval(options.RefereeRetryInterval * 1000ll),
       m_file(options.Referee.empty() ? FindProgram() : options.Referee),
       m_maps(std::move(maps)) {
-    if (m_file.empty()) common::SimLog::Error("The program \"referee\" is missing: battles bring no rewards.");
+    if (m_file.empty()) throw common::Error("The program \"referee\" is missing in the server's folder.");
     if (m_file == "none") m_file.clear();
 }
 

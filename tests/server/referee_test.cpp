@@ -193,7 +193,7 @@ TEST(TheReferee, FailuresNeitherLoseNorRepeatRewards) {
         EXPECT_TRUE(duel.Until([&] { return duel.StateTick() == 1200; })) << "it follows the battle again";
         duel.Room->Finish();
         duel.Room->OnClosed(bob);
-        EXPECT_TRUE(duel.Until([&] { return !duel.Room->OwesRewards(); }));
+        EXPECT_TRUE(duel.Until([&] { return !duel.Room->HasPendingRewards(); }));
         duel.All.Matches->Clear();
         for (const int32_t user : duel.Users) EXPECT_EQ(duel.BattlesPaid(user), 1);
     }
