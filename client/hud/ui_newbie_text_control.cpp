@@ -3,6 +3,7 @@
 #include "client/bridge/local_command.h"
 #include "client/bridge/view_tools.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/input/desk_key.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/newbie_asset_config.h"
 #include "client/widgets/button_ex.h"
@@ -58,8 +59,13 @@ void UINewbieTextControl::OnAwake() {
     Instance = this;
     m_canvas = Owner().Get<engine::Canvas>();
 }
-void UINewbieTextControl::OnEnable() { UpdateNewBieTxt(BattleNewbieData::DefaultTxtId, false); }
+void UINewbieTextControl::OnEnable() {
+    UpdateNewBieTxt(BattleNewbieData::DefaultTxtId, false);
+    // The box covers the control whose key it names, so that key would have no effect.
+    DeskKey::OnPress.Add([this] { mask->Click(); }, this);
+}
 void UINewbieTextControl::OnDisable() {
+    DeskKey::OnPress.RemoveOwner(this);
     PutBack();
     if (SessionRunner* runner = SessionRunner::Default()) runner->SetUpdateTimeMode(UpdateTimeMode::EngineTime);
     LocalCommand::SendNewbieTipClick(BattleNewbieData::DefaultTxtId);

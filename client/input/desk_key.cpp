@@ -27,7 +27,9 @@ Key DeskKey::Code() const {
 }
 
 void DeskKey::Step() {
-    if (engine::Keyboard::Focus()) return;       // the player is typing
+    if (engine::Keyboard::Focus()) return; // the player is typing
+    if (std::ranges::any_of(s_shown, [](const DeskKey* each) { return each->isHeard && WasPressed(each->Code()); }))
+        OnPress.Raise();
     const std::vector<DeskKey*> shown = s_shown; // a copy, as a press may enable and disable others
     for (DeskKey* each : shown)
         if (each->isHeard && std::ranges::count(s_shown, each) && WasPressed(each->Code()) &&

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "common/event.h"
 #include "engine/app/input.h"
 #include "engine/scene/object.h"
 
@@ -17,7 +18,8 @@ class DeskKey : public engine::Component {
     bool isHeard = true; // false: only displayed, other code handles the key
     glm::vec2 place{0};  // position of the displayed key, from the control's lower left corner
 
-    static void Step(); // once a frame
+    static inline common::Event<> OnPress; // raised before the control is pressed: a text that covers it closes
+    static void Step();                    // once a frame
 
     void OnEnable() override { s_shown.push_back(this); }
     void OnDisable() override;

@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_tools.h"
@@ -225,8 +227,14 @@ TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
     Fight(12, 0);
     EXPECT_TRUE(isPointedAt());
     EXPECT_EQ(BattleNewbieData::DefaultTxtId, Heal);
-    LocalCommand::SendCommandReplenishBlood();
-    Keep(12, 0, 10);
+    Keep(12, 0, 40); // the text, which covers the control, has a minimum time
+    for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
+        SDL_Event key{.type = turn};
+        key.key.keysym.scancode = SDL_SCANCODE_F;
+        SDL_PushEvent(&key);
+        Keep(12, 0, 5);
+    }
+    EXPECT_FALSE(UINewbieTextControl::Instance->Owner().IsActive());
     EXPECT_FALSE(isPointedAt());
 }
 TEST_F(HudReloadLessonTest, ReloadingPlayersGetNoLesson) {
