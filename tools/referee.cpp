@@ -111,8 +111,10 @@ int main(int count, char** arguments) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (getppid() != CredentialsAt(STDIN_FILENO).pid) return 1; // the server ended before the line above
     closefrom(3); // of the server's connections; some libraries let other programs inherit theirs
-    const rlimit limit{MaxMemory, MaxMemory};
+#ifndef __SANITIZE_ADDRESS__
+    const rlimit limit{MaxMemory, MaxMemory}; // far too little for the sanitizer
     setrlimit(RLIMIT_DATA, &limit);
+#endif
     (void)!nice(10); // running battles have priority
     common::SimLog::Init({}, {}, {}, {});
     try {
