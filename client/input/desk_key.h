@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "common/event.h"
+#include "common/lifetimes.h"
 #include "engine/app/input.h"
 #include "engine/scene/object.h"
 
@@ -18,8 +19,9 @@ class DeskKey : public engine::Component {
     bool isHeard = true; // false: only displayed, other code handles the key
     glm::vec2 place{0};  // position of the displayed key, from the control's lower left corner
 
-    static inline common::Event<> OnPress; // raised before the control is pressed: a text that covers it closes
-    static void Step();                    // once a frame
+    // Raised before the control is pressed: a text that covers it closes.
+    static inline auto& OnPress = common::PerGame<common::Event<>>();
+    static void Step(); // once a frame
 
     void OnEnable() override { s_shown.push_back(this); }
     void OnDisable() override;
