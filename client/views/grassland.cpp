@@ -87,14 +87,14 @@ void GrasslandArea::OnDisable() {
 
 // Team members on the screen. Dead ones don't count, except for the followed one.
 static std::vector<Viewer> ViewersOf(const std::vector<lockstep::EntityHandle>& team) {
-    std::vector<Viewer> lookers;
+    std::vector<Viewer> viewers;
     for (lockstep::EntityHandle entity : team) {
         const RoomData* data = RoomData::GetData(entity);
         if (!data || !data->InCamera) continue;
         if (data->State == sim::CombatState::Death && !CameraFollow::IsFollow(entity)) continue;
-        lookers.push_back({ToScene(data->Point), ToFloat(data->ViewRadius)});
+        viewers.push_back({ToScene(data->Point), ToFloat(data->ViewRadius)});
     }
-    return lookers;
+    return viewers;
 }
 
 // Updates single tufts only in areas that are close to a team member, or still transparent.

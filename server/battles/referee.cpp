@@ -40,11 +40,12 @@ RefereeProgram::RefereeProgram(const ServerOptions& options, std::vector<std::st
 int RefereeProgram::Connect() {
     for (const bool isNew : {false, true}) {
         if (isNew) Start();
-        const int line = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
-        if (line < 0) return -1; // no descriptor is left; a new program would only end the other battles' processes
-        setsockopt(line, SOL_SOCKET, SO_SNDBUF, &SendBuffer, sizeof SendBuffer);
-        if (connect(line, reinterpret_cast<const sockaddr*>(&m_address), m_size) == 0) return line;
-        close(line);
+        const int connection = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+        if (connection < 0)
+            return -1; // no descriptor is left; a new program would only end the other battles' processes
+        setsockopt(connection, SOL_SOCKET, SO_SNDBUF, &SendBuffer, sizeof SendBuffer);
+        if (connect(connection, reinterpret_cast<const sockaddr*>(&m_address), m_size) == 0) return connection;
+        close(connection);
     }
     return -1;
 }
@@ -100,7 +101,7 @@ void Referee::Advance(bool isWanted) {
 
 void Referee::Start() {
     const int64_t now = ServerClock::Steady();
-    if (!m_program.IsThere() || now < m_nextStart) return;
+    if (!m_program.IsEnabled() || now < m_nextStart) return;
     if (m_tries == MaxTries)
         common::SimLog::Error("The referee of a battle on {0} has failed {1} times in a row.", m_map, MaxTries);
     m_nextStart = now + ++m_tries * m_program.RetryInterval;

@@ -18,9 +18,9 @@ class RefereeProgram {
   public:
     RefereeProgram(const ServerOptions& options, std::vector<std::string> maps);
     ~RefereeProgram() { Stop(); }
-    bool IsThere() const { return !m_file.empty(); }
-    int Connect(); // a socket to a new process; -1: it can't be started
-    void Stop();   // and the processes of all battles
+    bool IsEnabled() const { return !m_file.empty(); } // whether battles are simulated
+    int Connect();                                     // a socket to a new process; -1: it can't be started
+    void Stop();                                       // and the processes of all battles
 
     const int64_t Timeout, RetryInterval; // microseconds, see ServerOptions
     int Battles = 0;                      // simulated so far
@@ -28,7 +28,7 @@ class RefereeProgram {
   private:
     void Start();
 
-    std::string m_file;                     // empty: none
+    std::string m_file;                     // empty: battles aren't simulated
     const std::vector<std::string> m_maps;  // loaded at its start
     int m_process = 0;                      // 0: not running
     sockaddr_un m_address{AF_UNIX, {}};     // where it accepts battles
@@ -45,7 +45,7 @@ class Referee {
     void Advance(bool isWanted);
     const wire::BattleResult& Result() const { return m_result; } // the latest one
     // No process runs after several failures in a row: the latest result has to do.
-    bool HasFailed() const { return m_socket < 0 && (m_tries >= MaxTries || !m_program.IsThere()); }
+    bool HasFailed() const { return m_socket < 0 && (m_tries >= MaxTries || !m_program.IsEnabled()); }
 
   private:
     static constexpr int MaxTries = 5;
@@ -59,12 +59,12 @@ class Referee {
     lockstep::SessionRelay& m_battle;
     const std::string m_map;
     const std::vector<std::byte> m_setup;
-    const int m_offset;                            // ticks; battles that began together don't pass them on together
-    int m_socket = -1;                             // the socket to the process; -1: not running
-    int m_tries = 0;                               // processes started since the latest state
-    int64_t m_nextStart = 0;                       // microseconds, by ServerClock::Steady()
-    int64_t m_silentSince = 0;                     // since when an answer is missing, likewise; 0: none is
-    int m_sentTick = 1, m_requestedTick = 0;       // the last tick passed on, and the last one whose result was wanted
+    const int m_offset;                      // ticks; battles that began together don't pass them on together
+    int m_socket = -1;                       // the socket to the process; -1: not running
+    int m_tries = 0;                         // processes started since the latest state
+    int64_t m_nextStart = 0;                 // microseconds, by ServerClock::Steady()
+    int64_t m_silentSince = 0;               // microseconds; when an expected answer was first missing; 0: none is
+    int m_sentTick = 1, m_requestedTick = 0; // the last tick passed on; the last one whose result was asked for
     wire::BattleResult m_result{false, {}, 1, {}}; // frames start on tick 1
 };
 
