@@ -41,6 +41,7 @@ bool Behaviour::Step() {
     for (int row = 0; row < m_table.Rows; ++row) {
         Agent* agent = m_agents[size_t(row)];
         m_table.Asks[size_t(row)] = agent && agent->m_asks;
+        if (m_table.End[size_t(row)] == 0) m_table.Reward[size_t(row)] = 0;
         if (!agent || !agent->m_asks) continue;
         agent->WriteObservations(m_table.ObservationsOf(row));
         // Rewards between an episode's end and the first decision of the next belong to no action, so they are dropped.

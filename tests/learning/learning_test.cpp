@@ -124,6 +124,9 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     one.AddReward(2), one.AddReward(1);
     ask();
     EXPECT_EQ(watcher->Last.Reward[0], 3);
+    other.RequestDecision();
+    behaviour.Step();
+    EXPECT_EQ(watcher->Last.Reward[0], 0) << "each reward is reported once";
     one.AddReward(5);
     one.EndEpisode();
     one.AddReward(-1);
