@@ -13,6 +13,7 @@ info["final_observation"] has the last observation of the old one.
 """
 import socket
 import struct
+import time
 
 import numpy as np
 
@@ -66,12 +67,19 @@ class Link:
 
 class AgentEnv:
     def __init__(self, programs=1, port=5004, start=lambda port: None):
-        """Calls start(port) once the port is open (0: any free one), to start the games."""
+        """Calls start(port) once the port is open (0: any free one), to start the games. It may return their processes,
+        so that the wait for them ends when one of them does."""
         with socket.create_server(("127.0.0.1", port)) as server:
             self.port = server.getsockname()[1]
-            start(self.port)
-            server.settimeout(120)
-            self.links = [Link(server.accept()[0]) for _ in range(programs)]
+            games = start(self.port) or []
+            server.settimeout(1)
+            self.links, latest = [], time.monotonic() + 120
+            while len(self.links) < programs:
+                try:
+                    self.links.append(Link(server.accept()[0]))
+                except TimeoutError:
+                    if time.monotonic() > latest or any(game.poll() is not None for game in games):
+                        raise ConnectionError("a game hasn't connected") from None
         for link in self.links:
             link.connection.settimeout(None)
             link.receive()

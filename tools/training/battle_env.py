@@ -23,6 +23,7 @@ class BattleEnv(AgentEnv):
         def start(port):
             self.workers = [subprocess.Popen([program, "trainer", str(port), "--battles", str(battles), "--seed",
                                               str(seed + i * battles), *texts]) for i in range(workers)]
+            return self.workers
 
         super().__init__(workers, 0, start)
 
