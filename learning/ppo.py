@@ -1,4 +1,5 @@
 """Proximal policy optimization (PPO) for any AgentEnv. Stores policies that games run without Python."""
+import os
 import struct
 import time
 
@@ -49,7 +50,8 @@ class Policy(nn.Module):
     def store(self, path, name):
         """Writes the format of learning/stored_policy.h. The first layer includes the input scaling."""
         layers = [m for m in self.layers if isinstance(m, nn.Linear)]
-        with open(path, "wb") as file:
+        part = f"{path}.part"  # replaces the last one when it is complete
+        with open(part, "wb") as file:
             file.write(b"PLCY" + struct.pack("<2i", 1, len(name.encode())) + name.encode())
             file.write(struct.pack(f"<{4 + len(self.branches)}i", layers[0].in_features, self.continuous,
                                    len(self.branches), *self.branches, len(layers)))
@@ -60,6 +62,7 @@ class Policy(nn.Module):
                     bias -= weight @ self.mean
                 file.write(struct.pack("<2i", layer.in_features, layer.out_features))
                 file.write(weight.numpy().astype("<f4").tobytes() + bias.numpy().astype("<f4").tobytes())
+        os.replace(part, path)
 
 
 class Running:
