@@ -1,5 +1,6 @@
 """./play train: trains a policy that wins battles, and stores it."""
 import argparse
+import contextlib
 import csv
 import pathlib
 import subprocess
@@ -84,7 +85,8 @@ def main():
         ppo.copy(*read_demonstration(file))
         print("Imitation learning has finished.", flush=True)
     begin, rows, shown = time.time(), [], 0
-    with open(out.with_suffix(".csv"), "w", buffering=1) as file:
+    # Ctrl-C ends the training early.
+    with open(out.with_suffix(".csv"), "w", buffering=1) as file, contextlib.suppress(KeyboardInterrupt):
         log = None
         while (ppo.decisions < a.decisions * 1e6) if a.decisions else (time.time() - begin < a.minutes * 60):
             told = {**ppo.update(), "seconds": time.time() - begin}
@@ -99,6 +101,8 @@ def main():
                 print(f"{told['seconds']:5.0f} s  {told['decisions'] / 1e6:5.2f} million decisions  "
                       f"reward {reward:6.1f}  won {won:4.0%} {'#' * round(won * 40)}", flush=True)
                 ppo.policy.store(out.with_suffix(".policy"), env.name)
+    if not rows:
+        sys.exit("The training was too short for any results.")
     ppo.policy.store(out.with_suffix(".policy"), env.name)
     draw(out.with_suffix(".svg"), rows, f"Fights won against bots of level {a.level}")
     env.close()
