@@ -89,14 +89,14 @@ void UserPort::HandleQueued() {
     }
 }
 
-// Schools and mobile networks share an address, but so do guest accounts of one person. Half of all places are kept for
-// other addresses, except on a small server.
-bool UserPort::HasRoomFor(uint32_t address) const {
+// Schools and mobile networks share an address, but so do guest accounts of one person. An address gets as many places
+// as it leaves free, but always a hundred, so that two can't lock out all others.
+bool UserPort::HasRoomFor(int32_t user, uint32_t address) const {
     constexpr int Some = 100;
-    const int people = m_services.Options.MaxPlayers;
+    const int free = m_services.Options.MaxPlayers - int(m_callers.size());
     const auto neighbours =
         std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
-    return int(m_callers.size()) < people && neighbours < std::max(Some, people / 2);
+    return IsConnected(user) || (free > 0 && neighbours < std::max(Some, free));
 }
 
 void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t address) {
@@ -109,7 +109,10 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
         found = nullptr;
     }
     if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    if (!IsConnected(user) && !HasRoomFor(address)) return m_endpoint.Answer(peer, UdpReason::Full);
+    if (!HasRoomFor(user, address)) {
+        m_log.Warn("The {0} port has no place for another player at {1}", m_name, inet_ntoa({address}));
+        return m_endpoint.Answer(peer, UdpReason::Full);
+    }
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
     // The new connection is from a client that signed in earlier, such as one that was suspended.

@@ -33,6 +33,7 @@ class UserPort {
     void Serve(); // handles packets, and sends delayed ones
     bool IsConnected(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
+    bool HasRoomFor(int32_t user, uint32_t address) const; // address: in network byte order
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
@@ -107,7 +108,6 @@ class UserPort {
         int64_t Change = 0; // account change that must be on the disk first
     };
     void OnHandshake(int peer, const std::string& identity, uint32_t address);
-    bool HasRoomFor(uint32_t address) const;
     void OnDisconnected(int peer);
     void OnEvent(int32_t user, UdpEvent event);
     void HandleOrQueue(int32_t user, UdpEvent event);

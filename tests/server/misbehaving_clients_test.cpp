@@ -266,17 +266,21 @@ TEST_F(MisbehavingClients, CantFloodTheChatToAll) {
     EXPECT_LT(received, 5'000'000u) << "unlimited it would be nine million bytes";
 }
 
-// One address gets at most half of the places, but always a hundred.
+// An address gets as many places as it leaves free, but always a hundred.
 TEST(FullServer, KeepsPlacesForOtherAddresses) {
-    server::GameServer server({.MaxPlayers = 102});
+    server::GameServer server({.MaxPlayers = 250});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> crowd;
-    auto comes = [&](const char* from) {
-        return crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches);
+    auto places = [&](const char* from) {
+        const size_t before = crowd.size();
+        while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
+        }
+        crowd.pop_back();
+        return crowd.size() - before;
     };
-    for (int i = 0; i < 100; ++i) ASSERT_TRUE(comes("127.0.0.2")) << i;
-    EXPECT_FALSE(comes("127.0.0.2"));
-    EXPECT_TRUE(comes("127.0.0.3"));
+    EXPECT_EQ(places("127.0.0.2"), 125u);
+    EXPECT_EQ(places("127.0.0.3"), 100u);
+    EXPECT_EQ(places("127.0.0.4"), 25u);
 }
 
 // The latest packet of this type from the lobby's port; without one, the given default.
