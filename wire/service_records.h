@@ -59,6 +59,7 @@ constexpr const char* ServerOutdated = "Login_OldServer";
 constexpr const char* VersionProblem(int32_t game, int32_t server) { // null: the same version
     return game < server ? GameOutdated : game > server ? ServerOutdated : nullptr;
 }
+constexpr const char* ServerFull = "Match_Full";
 struct TicketCreateRequest {
     std::string QueueName;
     std::optional<std::string> RegionId;

@@ -173,7 +173,8 @@ void UILobbyControl::Search(bool isInRoom) {
         if (!Instance) return; // the lobby has closed in the meantime
         if (!success) {
             SimLog::Info("{0}", message);
-            for (const char* known : {MatchService::Unreachable, wire::GameOutdated, wire::ServerOutdated})
+            for (const char* known :
+                 {MatchService::Unreachable, wire::GameOutdated, wire::ServerOutdated, wire::ServerFull})
                 if (message == known) return Instance->OnMatchTimeout({common::Value(message)});
             return Instance->OnMatchTimeout();
         }

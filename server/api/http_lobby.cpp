@@ -1,3 +1,5 @@
+#include <arpa/inet.h>
+
 #include <algorithm>
 #include <map>
 #include <random>
@@ -148,6 +150,8 @@ void HttpService::AddLobby() {
 
 void HttpService::AddMatchmaking() {
     On("POST", "/match/ticket/create", Access::Player, [&](Call& call) {
+        if (!m_services.Matches->HasRoomFor(call.User(), inet_addr(call.Request.Address.c_str())))
+            return Fail(409, ServerFull);
         std::string problem;
         auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem);
         return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);

@@ -280,7 +280,11 @@ TEST(FullServer, KeepsPlacesForOtherAddresses) {
     };
     EXPECT_EQ(places("127.0.0.2"), 125u);
     EXPECT_EQ(places("127.0.0.3"), 100u);
+    const std::string search = R"({"QueueName":"battle_royale_single"})";
+    const RawClient late(server);
+    EXPECT_NE(late.Post("/match/ticket/create", search).find("TicketId"), std::string::npos);
     EXPECT_EQ(places("127.0.0.4"), 25u);
+    EXPECT_NE(late.Post("/match/ticket/create", search).find(wire::ServerFull), std::string::npos);
 }
 
 // The latest packet of this type from the lobby's port; without one, the given default.
