@@ -76,8 +76,7 @@ void SimulateBattle(int connection) {
         const bool isQuestion = message.size() == 1;
         const uint64_t checksum = isQuestion ? 0 : Replay(frame, message);
         if (!isQuestion && checksum == 0) continue;
-        wire::BattleResult result = wire::BattleResultOf(frame);
-        result.Tick = frame.Number();
+        const wire::BattleResult result = wire::BattleResultOf(frame);
         wire::PacketWriter answer;
         answer.Put(checksum), answer.Put(result);
         wire::Bytes bytes = answer.Data();

@@ -45,10 +45,14 @@ BattlePlayerResult PlayerResultOf(sim::Frame& f, lockstep::EntityHandle entity) 
 }
 
 BattleResult BattleResultOf(sim::Frame& f) {
-    BattleResult result{sim::FrameExtensions::InEnd(f), {}, f.Global()->LastUpdateResultTick, {}};
+    BattleResult result{sim::FrameExtensions::InEnd(f), {}, f.Number(), {}};
     for (auto [entity, avatar] : f.All<sim::Avatar>())
         if (f.Has<sim::KdaRecord>(entity) && f.Has<sim::SquadFlag>(entity))
             result.Players.push_back(PlayerResultOf(f, entity));
+    // A player's record gets the time only at their death, but those who leave alive are paid for it, too.
+    if (sim::FrameExtensions::InGaming(f))
+        for (BattlePlayerResult& player : result.Players)
+            if (player.SelfRank == 0) player.SurviveTime = f.Number() - f.Global()->GameStartTick;
     return result;
 }
 

@@ -162,6 +162,7 @@ TEST(Online, PlayersArePaidWhateverEnds) {
     server::GameServer server({.Accounts = file});
     server.Start();
     EXPECT_EQ(server.State().find("\"gold\": 0,"), std::string::npos) << "the first battle pays 300";
+    EXPECT_EQ(server.State().find("\"seasonExp\": 0,"), std::string::npos) << "the time survived brings experience";
     std::filesystem::remove(file);
 }
 
