@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -96,7 +97,9 @@ void Referee::Advance(bool isWanted) {
     while (m_sentTick < last && Send(m_battle.TickAt(m_sentTick + 1))) ++m_sentTick;
     const bool isAnswered = m_result.Tick >= m_requestedTick; // else a late process would get a question with each tick
     if (isWanted && isAnswered && m_sentTick == now && m_requestedTick < now && Send(question)) m_requestedTick = now;
-    if (m_socket >= 0 && (m_result.Tick < m_sentTick || m_sentTick < last)) Read();
+    // Ticks behind the last checksum or question get no answer. They mustn't count as silence if the clock stops there.
+    const int expected = std::max(m_requestedTick, m_sentTick / TickBatch * TickBatch);
+    if (m_socket >= 0 && (m_result.Tick < expected || m_sentTick < last)) Read();
 }
 
 void Referee::Start() {

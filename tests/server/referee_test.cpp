@@ -205,6 +205,10 @@ TEST(TheReferee, WaitsForBattlesWithoutPlayers) {
     Duel duel;
     duel.Fight(700);
     ASSERT_TRUE(duel.Until([&] { return duel.StateTick() == 600; }));
+    duel.Signal(SIGSTOP); // so that another tick follows the question for the result
+    duel.Room->GiveUp(duel.Users[0]);
+    duel.Fight(2);
+    duel.Signal(SIGCONT);
     duel.UseProgram("nothing"); // can't be replaced
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(2 * duel.All.Options.RefereeTimeout);
     duel.Until([&] { return std::chrono::steady_clock::now() > end; });
