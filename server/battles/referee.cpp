@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <utility>
 
@@ -71,7 +72,11 @@ void RefereeProgram::Start() {
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
     char* const variables[] = {content.data(), nullptr};
-    if (posix_spawn(&m_process, m_file.c_str(), &files, nullptr, arguments.data(), variables) != 0) m_process = 0;
+    const int problem = posix_spawn(&m_process, m_file.c_str(), &files, nullptr, arguments.data(), variables);
+    if (problem != 0) {
+        m_process = 0;
+        m_log.Warn("{0} can't be started: {1}", m_file, std::strerror(problem));
+    }
     posix_spawn_file_actions_destroy(&files);
     close(listener);
 }
@@ -106,7 +111,8 @@ void Referee::Start() {
     const int64_t now = ServerClock::Steady();
     if (!m_program.IsEnabled() || now < m_nextStart) return;
     if (m_tries == MaxTries)
-        common::SimLog::Error("The referee of a battle on {0} has failed {1} times in a row.", m_map, MaxTries);
+        common::SimLog::Error("The referee of a battle on {0} has failed {1} times in a row. Its last result is paid.",
+                              m_map, MaxTries);
     m_nextStart = now + ++m_tries * m_program.RetryInterval;
     m_socket = m_program.Connect();
     const auto& [tick, snapshot] = m_battle.State();

@@ -8,6 +8,7 @@
 
 #include "lockstep/session/relay.h"
 #include "server/base/options.h"
+#include "server/base/throttled_log.h"
 #include "wire/match_packets.h"
 
 namespace server {
@@ -33,6 +34,7 @@ class RefereeProgram {
     int m_process = 0;                      // 0: not running
     sockaddr_un m_address{AF_UNIX, {}};     // where it accepts battles
     socklen_t m_size = sizeof(sa_family_t); // of m_address
+    ThrottledLog m_log;
 };
 
 // Simulates a battle while it is fought, and tells its relay the right checksums and states.
