@@ -61,7 +61,7 @@ struct Services {
     void AppendLimited(std::deque<std::string>& list, std::string text) {
         if (text.size() > MaxJsonBytes) return; // the game sends no texts of this size
         list.push_back(std::move(text));
-        if (list.size() > 1000) list.pop_front();
+        if (list.size() > 100) list.pop_front(); // battles stand still while the admin page collects them
     }
 };
 
