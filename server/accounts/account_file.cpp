@@ -147,6 +147,8 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
         if (!m_fails.exchange(true))
             common::SimLog::Error("{0} can't be written, so changes of accounts may be lost: {1}", m_data.getFilename(),
                                   std::string(error.what()));
+        const auto* problem = dynamic_cast<const SQLite::Exception*>(&error);
+        common::SafeFile::ReportWriteFailure(problem && problem->getErrorCode() == SQLITE_FULL ? ENOSPC : EACCES);
         return false;
     }
     if (m_fails.exchange(false)) common::SimLog::Warn("{0} is complete again", m_data.getFilename());
