@@ -24,13 +24,13 @@ SERVER_FOLDER gets the files that the game downloads. PACKAGE_FOLDER gets those 
 unpacked, and its catalog in aa/.
   --content FOLDER   instead of the source tree's
   --version V        version of the game that can use this content (1.0.0)
-  --resources N      the content's own version (1)
+  --resources N      the content's own version, which must grow with each release (the seconds since 1970)
   --address TEXT     URL of SERVER_FOLDER
 )";
 
 struct Options {
     std::string Server, Package;
-    std::string Version = "1.0.0", Resources = "1";
+    std::string Version = "1.0.0", Resources = std::to_string(std::time(nullptr));
     std::string Address = "{DUV.GameSetting.ASSETS_CDN_URL}"; // URL of SERVER_FOLDER; the game fills in its setting
 };
 
