@@ -127,7 +127,7 @@ void GameServer::Start() {
         auto tell = [&http = *m_parts->Http](int64_t change) { http.OnCommitted(change); };
         m_parts->Storage = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
         m_parts->Shared.Storage = m_parts->Storage.get();
-        m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
+        m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts, m_parts->Shared.Today());
     }
     m_parts->Http->Start();
     m_parts->Loop = std::thread([this] { m_parts->Run(); });

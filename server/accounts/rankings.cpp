@@ -1,14 +1,13 @@
 #include "server/accounts/rankings.h"
 
-#include <algorithm>
 #include <iterator>
 
 namespace server {
 
 static constexpr size_t MaxRanked = 1000, MaxShown = 20; // some accounts may be deleted meanwhile
 
-void Rankings::Read(const Accounts& accounts) {
-    for (const auto& [user, account] : accounts.All()) m_day = std::max(m_day, account->TaskDay);
+void Rankings::Read(const Accounts& accounts, int64_t day) {
+    m_day = day;
     for (const auto& [user, account] : accounts.All())
         if (account->TaskDay == m_day)
             for (const auto& [list, score] : account->Scores) Change(*account, list, 0);

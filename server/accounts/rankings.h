@@ -13,7 +13,7 @@ namespace server {
 // The leaderboards: today's best players in each ranking list, kept sorted.
 class Rankings {
   public:
-    void Read(const Accounts& accounts); // at the server's start
+    void Read(const Accounts& accounts, int64_t day); // at the server's start
     // Updates a player's place after their score in that list has changed.
     void Change(const Account& account, const std::string& list, int32_t before);
     std::vector<const Account*> Best(Accounts& accounts, const std::string& list, int64_t day);

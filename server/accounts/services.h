@@ -50,6 +50,10 @@ struct Services {
     common::Event<int32_t> AccountDeleted;
     bool IsAway(int32_t user) const; // neither in the lobby nor in a battle, and no battle expects them
     void DeleteInactiveGuests();     // some of them; call it often
+    int64_t Today() const {          // number of the day, by which tasks, offers and rankings are renewed
+        constexpr int64_t Hour = 3'600'000;
+        return (ServerClock::Unix() + Clock.Skipped - Tables.DailyRefreshHour * Hour) / (24 * Hour);
+    }
 
     // Destroyed before the rest, as they pay the last rewards.
     std::shared_ptr<RefereeProgram> Referees;

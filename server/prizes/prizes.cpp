@@ -142,10 +142,7 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
 }
 
 void BeginDay(const Services& services, Account& account) {
-    constexpr int64_t Hour = 3'600'000;
-    const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
-    const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
-    const int64_t before = std::exchange(account.TaskDay, day);
+    const int64_t day = services.Today(), before = std::exchange(account.TaskDay, day);
     // Not only on a new day, as the tables may have changed.
     RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
     BeginSeason(services.Tables, account.Data);

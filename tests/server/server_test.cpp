@@ -323,8 +323,12 @@ TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
     services.Clock.Skipped = 0;
     Settle(services, {&mode, results}, ben);
     ASSERT_EQ(ben.Scores.size(), 1u);
-    const auto best = services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay);
-    EXPECT_EQ(best, std::vector<const Account*>{&ben});
+    for (int start = 0; start < 2; ++start) {
+        const auto best = services.Rankings.Best(services.Accounts, ben.Scores.begin()->first, ben.TaskDay);
+        EXPECT_EQ(best, std::vector<const Account*>{&ben});
+        services.Rankings = {};
+        services.Rankings.Read(services.Accounts, services.Today());
+    }
 }
 
 // Uses the game's own tables.
