@@ -19,7 +19,7 @@ namespace client {
 
 void LatencyTestClient::SendRttTest(const std::string& ip, int port) {
     if (!m_socket) m_socket.emplace();
-    int64_t now = TimeUtils::NowLongTimeStamp();
+    int64_t now = TimeUtils::PassedTime();
     Bytes data(sizeof now);
     std::memcpy(data.data(), &now, sizeof now);
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo(common::Format("SendRttTest, ip: {0}, port: {1}", ip, port));
@@ -31,7 +31,7 @@ void LatencyTestClient::Service() {
         int64_t sent = 0;
         if (datagram.Data.size() < sizeof sent) continue;
         std::memcpy(&sent, datagram.Data.data(), sizeof sent);
-        const int64_t passed = TimeUtils::NowLongTimeStamp() - sent;
+        const int64_t passed = TimeUtils::PassedTime() - sent;
         // Without the time that the answer waited for a frame.
         OnRttUpdate.Raise(datagram.Address, int32_t(passed - datagram.Waited));
     }
