@@ -17,6 +17,7 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "engine/ui/pointer.h"
@@ -30,6 +31,7 @@
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "tests/client/hud/hud_test.h"
+#include "tests/client/screens/random_player.h"
 
 namespace client {
 
@@ -41,6 +43,7 @@ class Beginner {
     bool HasReadAll = false;  // has closed the introduction
     bool HasSeenRing = false; // a text has highlighted an NPC
     bool IsHasty = false;     // keeps walking for some seconds before closing a text
+    bool TapsDemo = true;     // closes the demo animation
     int BottleAtRing = 0;     // content of the healing bottle when HasSeenRing was set
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
@@ -50,7 +53,7 @@ class Beginner {
             HasReadAll = true;
             return lessons->OnMaskClick();
         }
-        if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->demoNode->IsActive())
+        if (UINewbieControl* lessons = UINewbieControl::Find(); TapsDemo && lessons && lessons->demoNode->IsActive())
             lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
             if (!HasSeenRing && box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner())) {
@@ -143,23 +146,33 @@ class Beginner {
     int m_walkedOn = 0; // ticks
 };
 
-// A player who follows the lessons wins; one who does nothing loses in the end.
+// A player who follows the lessons wins, also by touch, without closing the demo or after a minute of random actions;
+// one who does nothing loses in the end.
 TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
-    enum { Idle, Eager, Hasty };
-    for (const int who : {Eager, Hasty, Idle}) {
+    enum { Idle, Eager, Hasty, Touching, Playful };
+    constexpr int PlayfulTicks = 30 * 60;
+    for (const int who : {Eager, Hasty, Touching, Playful, Idle}) {
         SCOPED_TRACE(who);
         const bool isEager = who != Idle;
         app.Frame(0);
+        engine::Input::SetUsesTouch(who == Touching || who == Playful);
         OfflineBattleScene battle({.Map = "Yard", .Players = 1});
         std::optional<bool> result;
         lockstep::SimEventDispatcher::Subscribe<sim::EventOnChallengeFinish>(
             &result, [&](sim::EventOnChallengeFinish& e) { result = bool(e.Result); });
         Beginner beginner;
         beginner.IsHasty = who == Hasty;
+        beginner.TapsDemo = who != Touching && who != Playful;
+        RandomPlayer child(1);
         std::string states;
         for (int i = 0; i < 30 * 320 && !result; ++i) {
             app.Frame(1 / 30.);
-            if (isEager) beginner.Play();
+            if (who == Playful && i < PlayfulTicks) {
+                if (i % 10 == 0) child.Act();
+                if (i + 1 == PlayfulTicks) child.LetGo();
+            } else if (isEager) {
+                beginner.Play();
+            }
             const sim::Frame* frame = VorlanTools::GetFrame();
             const std::string state = std::to_string(frame ? frame->ChallengeState() : 0);
             if (!states.ends_with(state)) states += state + "@" + std::to_string(i / 30) + " " + state;
@@ -167,7 +180,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         lockstep::SimEventDispatcher::UnsubscribeAll(&result);
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
-        EXPECT_EQ(beginner.HasReadAll, isEager);
+        EXPECT_EQ(beginner.HasReadAll, isEager && who != Playful);
         EXPECT_EQ(beginner.HasSeenRing, isEager);
         EXPECT_EQ(beginner.BottleAtRing > 0, isEager);
         const UINewbieControl* lessons = UINewbieControl::Find();

@@ -11,13 +11,13 @@ class RandomPlayer {
   public:
     explicit RandomPlayer(uint32_t seed) : m_random(seed) {}
     void Act();
-    void GiveUp(); // through the settings; call it until the battle is over for the player
-    void Leave();  // by the buttons that lead to the lobby
+    void GiveUp();       // through the settings; call it until the battle is over for the player
+    void Leave();        // by the buttons that lead to the lobby
+    static void LetGo(); // releases all touches
 
   private:
     int Any(int count) { return int(m_random() % uint32_t(count)); }
     void OpenSomething();
-    static void LetGo(); // releases all touches
     std::mt19937 m_random;
 };
 
