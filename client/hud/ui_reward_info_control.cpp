@@ -13,7 +13,6 @@
 #include "client/widgets/marks.h"
 #include "client/widgets/widget_tools.h"
 #include "common/format.h"
-#include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/ui/canvas.h"
@@ -43,12 +42,18 @@ static const Sprite* RankSprite(int32_t rank) {
 
 void RewardScoreItem::init(const std::string& playerName) { name->text = playerName; }
 void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
+void RewardScoreItem::OnAwake() { m_back = Owner().Get<Image>()->color; }
 void RewardScoreItem::OnEnable() { SetShown(scoreEffect, false); }
 
-// A rising row is drawn above the others. Rows are opaque, so that only the upper text can be read while they overlap.
+// Rows that overlap are opaque, so that only the upper text can be read.
+void RewardScoreItem::UpdateBack(bool isCovered) {
+    const bool isOpaque = isCovered || Owner().Rect->Position != Place;
+    Owner().Get<Image>()->color = isOpaque ? engine::Color{m_back.R, m_back.G, m_back.B} : m_back;
+}
+// A rising row is drawn above the others, a new one below them.
 void RewardScoreItem::MoveTo(vec2 place, float seconds, bool isNew) {
     tween.Kill();
-    if (isNew || place.y > Place.y) Owner().SetSiblingIndex(1 << 20);
+    if (isNew || place.y > Place.y) Owner().SetSiblingIndex(isNew ? 0 : 1 << 20);
     Place = place;
     if (isNew)
         Owner().Rect->Position = place;
@@ -84,7 +89,6 @@ void UIRewardInfoControl::OnAwake() {
     });
     Subscribe<sim::EventInBounty>(this, [this](sim::EventInBounty&) { ShowFor(InBountyText, bountyShowTime); });
     for (const Object* row : scoreBoard->Children()) scoreBoardItemPos.push_back(row->Rect->Position);
-    m_boardScale = scoreBoard->Scale.x;
 }
 void UIRewardInfoControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
@@ -198,9 +202,6 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     constexpr int32_t AbovePicks = 3; // rows that aren't covered by the list of items to pick up
     const auto all = int32_t(scoreBoardItemPos.size());
     const int32_t last = (UIPickPropControl::IsOpen() ? std::min(all, AbovePicks) : all) - 1;
-    // On low touch screens the thumb needs the space below the board for the stick.
-    const bool isTight = last >= AbovePicks && engine::Input::UsesTouch() && engine::Screen::Size().y < 800;
-    scoreBoard->Scale = vec3(isTight ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
@@ -230,6 +231,13 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         const bool isNew = !row->Owner().IsActive();
         if (isNew || place != row->Place) row->MoveTo(place, tweenTime, isNew);
         SetShown(&row->Owner(), true);
+    }
+    for (const Row& row : scoreDict) {
+        const Rect& own = *row.Item->Owner().Rect;
+        const auto overlaps = [&own](const Row& other) {
+            return std::abs(other.Item->Owner().Rect->Position.y - own.Position.y) < own.SizeDelta.y;
+        };
+        row.Item->UpdateBack(std::ranges::count_if(scoreDict, overlaps) > 1); // counts itself, too
     }
 }
 

@@ -35,16 +35,19 @@ class RewardScoreItem : public Component {
     void SetColor(engine::Color color);
     // Returns whether the rank has changed.
     bool RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning);
+    void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override { m_isSelf = m_index = -1; } // the row may be reused for another player
 
     void MoveTo(glm::vec2 place, float seconds, bool isNew); // isNew: appears there without animation
+    void UpdateBack(bool isCovered);                         // isCovered: another row overlaps it
     Tween tween;                                             // moves the row to Place
     glm::vec2 Place{0};
 
   private:
     int32_t m_index = -1, m_score = -1;
-    int m_isSelf = -1; // -1: not known yet
+    int m_isSelf = -1;    // -1: not known yet
+    engine::Color m_back; // at rest
 };
 
 class UIRewardInfoControl : public Component {
@@ -80,7 +83,6 @@ class UIRewardInfoControl : public Component {
     Ref<Object> m_lastKillBG;
     std::vector<Tween> m_endGameTween1, m_endGameTween2; // alarms of the last 30 and the last 10 seconds
     int32_t m_second = -1, m_target = -1;
-    float m_boardScale = 1;
 };
 
 } // namespace client
