@@ -171,6 +171,7 @@ bool UIGuideTipView::CheckWeapon(const Scene& scene) const {
     return IsPropNear(scene, PropType::Weapon, weaponTipDistance);
 }
 bool UIGuideTipView::CheckHealing(const Scene& scene) const {
+    if (sim::BirthConfig::GameModel1 == sim::GameModel::Reward) return false; // which has no button for it
     const auto* store = scene.Frame.TryGet<sim::ReplenishBlood>(scene.Self.Entity);
     return (!store || store->BloodVolume <= 0) && IsPropNear(scene, PropType::BloodBottleVolume, bloodTipDistance);
 }
