@@ -163,8 +163,8 @@ TEST_F(LobbyTest, SettingsApplyAtOnceAndAreSaved) {
     Tap(tests::FindText("Español")->Owner());
     Tap(*Any("Apply"));
     EXPECT_TRUE(Until([&] { return Reads("Vibración"); }));
-    for (const Object* level : {Node("Me")->Find("Level"), Node("Season")->Find("Count")}) // below the settings
-        EXPECT_EQ(level->Get<engine::Text>()->text.find("Nivel "), 0);
+    EXPECT_EQ(Node("Me")->Find("Level")->Get<engine::Text>()->text.find("Nivel "), 0) << "below the settings";
+    EXPECT_EQ(Node("Season")->Find("Count")->Get<engine::Text>()->text, "Temporada");
     BaseConfig::SetLanguageKey(language);
 
     UISet::Hide();

@@ -271,8 +271,8 @@ TEST_F(StoreTest, SeasonLevelsCanBeBought) {
     ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 2"); })) << Log;
     Draw("53b-next-level", 1000);
     Tap("Back");
-    ASSERT_TRUE(Until([&] { return Node("Season")->FindBelow("Count")->Get<engine::Text>()->text == "Level 3"; }))
-        << Log;
+    // The prize of level 3.
+    ASSERT_TRUE(Until([&] { return Node("Season")->FindBelow("Amount")->Get<engine::Text>()->text == "5"; })) << Log;
 
     Give("2,9000");
     HttpManager::Instance().PostRequest("season/level", R"({"level": 30})", true);
