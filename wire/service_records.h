@@ -53,11 +53,13 @@ struct MatchParam {
     int32_t Version = 0;
     SERVICE_RECORD(MatchParam, Bot, Version)
 };
-// Texts for players whose game and server have different versions.
+// Texts for players whose game and server have different versions. The game updates its content when it starts, but not
+// its program.
 constexpr const char* GameOutdated = "There is a new version. Open the game again to update!";
+constexpr const char* ProgramOutdated = "New version available, please update!";
 constexpr const char* ServerOutdated = "Login_OldServer";
-constexpr const char* VersionProblem(int32_t game, int32_t server) { // null: the same version
-    return game < server ? GameOutdated : game > server ? ServerOutdated : nullptr;
+constexpr const char* VersionProblem(int32_t game, int32_t server, const char* outdated) { // null: the same version
+    return game < server ? outdated : game > server ? ServerOutdated : nullptr;
 }
 constexpr const char* ServerFull = "Match_Full";
 struct TicketCreateRequest {

@@ -129,8 +129,8 @@ void HttpService::AddAccount() {
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         // Such a game could open the lobby, but never a battle. The oldest ones don't send their version.
         const int protocol = std::atoi(call.Request.Header("protocol-version").c_str());
-        if (const char* problem = wire::VersionProblem(protocol, lockstep::SessionProtocolVersion))
-            return Fail(400, problem);
+        constexpr int Own = lockstep::SessionProtocolVersion;
+        if (const char* problem = wire::VersionProblem(protocol, Own, wire::ProgramOutdated)) return Fail(400, problem);
         const Profile& profile = call.Account->Data;
         std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
         if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired

@@ -22,7 +22,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
                                                std::string* problem) {
     // With other rules than the referee's a game would be corrected all the time.
     if (const int32_t version = m_services.Options.Version)
-        if (const char* refusal = wire::VersionProblem(request.Param.Version, version))
+        if (const char* refusal = wire::VersionProblem(request.Param.Version, version, wire::GameOutdated))
             return *problem = refusal, std::nullopt;
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName); // may be missing in other versions
     if (!mode) throw common::DataError("there is no such queue");

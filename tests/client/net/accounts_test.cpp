@@ -131,7 +131,7 @@ TEST_F(AccountStorage, TellsPlayersWhoseGameHasAnotherProtocol) {
     auto server = Start();
     const SignedInAs ann = ByName(*server, false, "my secret");
     const std::string oldest = Ask(*server, "/v1/client/account/login", "{}", ann.AccessToken);
-    EXPECT_NE(oldest.find("Open the game again to update"), std::string::npos) << oldest;
+    EXPECT_NE(oldest.find(wire::ProgramOutdated), std::string::npos) << oldest;
     const std::string newer = LogIn(*server, ann, lockstep::SessionProtocolVersion + 1);
     EXPECT_NE(newer.find("Login_OldServer"), std::string::npos) << newer;
 }
