@@ -149,9 +149,6 @@ class Accounts {
     bool IsKnown(const std::string& sessionToken);
     const Tokens& Sessions() const { return m_sessions.All(); }
     SignedIn ResumeSession(const std::string& sessionToken); // an unknown or empty token creates a new account
-    // Password hashing is slow on purpose. The caller does it between SaltOf and SignInWithPassword, outside the main
-    // thread.
-    std::string SaltOf(const std::string& name) const; // a new random one for an unknown name
     // Failed attempts are limited per name and origin: per device if the player has signed in there before, else per
     // address. So failures elsewhere never lock a player out.
     struct Origin {
@@ -159,6 +156,9 @@ class Accounts {
     };
     bool MayTrySignIn(const std::string& name, const Origin& from) const;  // checked both before and after hashing
     bool IsKnownDevice(const std::string& name, const Origin& from) const; // the player has signed in there before
+    // Password hashing is slow on purpose. The caller does it between SaltOf and SignInWithPassword, outside the main
+    // thread.
+    std::string SaltOf(const std::string& name, const Origin& from) const; // a new one for an unknown name
     SignedIn SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                                 const Origin& from = {});
     // Users with this name: an exact match, else all names that differ only in case or spaces (see FoldedName). After a

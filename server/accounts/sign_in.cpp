@@ -8,11 +8,14 @@
 // Sign-in by name and password.
 namespace server {
 
-static constexpr size_t MaxDevices = 4; // remembered per player
+static constexpr size_t MaxDevices = 4;       // remembered per player
+static constexpr size_t MinDeviceLength = 32; // shorter secrets could be guessed
 
-std::string Accounts::SaltOf(const std::string& name) const {
+std::string Accounts::SaltOf(const std::string& name, const Origin& from) const {
     auto found = m_logins.find(name);
-    return found == m_logins.end() ? RandomToken() : found->second.Salt;
+    if (found != m_logins.end()) return found->second.Salt;
+    // The same for all requests of a device, as a sign-up may be repeated before the first one is hashed.
+    return from.Device.size() < MinDeviceLength ? RandomToken() : HashOf(name + from.Device);
 }
 bool Accounts::IsKnownDevice(const std::string& name, const Origin& from) const {
     auto login = m_logins.find(name);
@@ -27,7 +30,7 @@ bool Accounts::MayTrySignIn(const std::string& name, const Origin& from) const {
 void Accounts::RememberDevice(const std::string& name, const std::string& device) {
     std::vector<std::string>& phones = m_logins[name].Phones;
     const std::string hash = HashOf(device);
-    if (device.size() < 32 || (!phones.empty() && phones.front() == hash)) return;
+    if (device.size() < MinDeviceLength || (!phones.empty() && phones.front() == hash)) return;
     std::erase(phones, hash);
     phones.insert(phones.begin(), hash);
     if (phones.size() > MaxDevices) phones.pop_back();

@@ -89,7 +89,7 @@ void HttpService::AddSignIn() {
         if (!isLogin && accounts.IsNameTaken(name, 0) && !accounts.IsKnownDevice(name, from)) return Refuse(TakenName);
         if (!isLogin && !IsValidPassword(request.Password)) return Refuse(BadPassword);
         if (!isLogin && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
-        return Answer{.Work = [=, this, salt = accounts.SaltOf(name)] {
+        return Answer{.Work = [=, this, salt = accounts.SaltOf(name, from)] {
             const std::string hash = HashPassword(request.Password, salt);
             Answer answer;
             m_services.Tasks.Run([&] {

@@ -5,6 +5,7 @@
 #include <deque>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <set>
 #include <span>
 #include <thread>
@@ -123,15 +124,17 @@ TEST(SignIn, BehindAProxyLimitsApplyPerClientAddress) {
 TEST(SignIn, ARepeatedSignUpReturnsTheSameAccount) {
     GameServer server(ServerOptions{});
     server.Start();
-    httplib::Client http("127.0.0.1", server.Port());
     auto signUp = [&](const char* password, char phone) {
+        httplib::Client http("127.0.0.1", server.Port()); // a connection of its own, for parallel requests
         const std::string body = std::string(R"({"isLogin":false,"username":"Ann","password":")") + password +
                                  R"(","phone":")" + std::string(32, phone) + "\"}";
         auto answer = http.Post("/auth/password", body, "application/json");
         return answer->status == 200 ? common::FromJson<tests::SignedIn>(answer->body).PlayerId : 0;
     };
+    auto first = std::async(std::launch::async, signUp, "catlover9", 'a'); // repeated before it is answered
     const int32_t ann = signUp("catlover9", 'a');
     ASSERT_NE(ann, 0);
+    EXPECT_EQ(first.get(), ann);
     EXPECT_EQ(signUp("catlover9", 'a'), ann);
     EXPECT_EQ(signUp("doglover9", 'a'), 0);
     EXPECT_EQ(signUp("catlover9", 'b'), 0) << "on another phone the name is taken";
