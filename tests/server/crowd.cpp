@@ -92,20 +92,17 @@ bool Crowd::Until(const std::function<bool()>& test, int seconds) {
     }
     return false;
 }
-bool Crowd::All(const std::string& word, int seconds) {
-    return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Printed(word).empty(); }); },
-                 seconds);
+bool Crowd::All(const std::string& word) {
+    return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Printed(word).empty(); }); });
 }
 bool Crowd::Search(size_t count) {
     const std::string searches = "\"Players\": 1, \"State\": 1";
-    return Until(
-        [&] {
-            const std::string state = Server.State();
-            size_t tickets = 0;
-            for (size_t at = 0; (at = state.find(searches, at)) != state.npos; ++at) ++tickets;
-            return tickets >= count;
-        },
-        60);
+    return Until([&] {
+        const std::string state = Server.State();
+        size_t tickets = 0;
+        for (size_t at = 0; (at = state.find(searches, at)) != state.npos; ++at) ++tickets;
+        return tickets >= count;
+    });
 }
 
 Crowd::Sums Crowd::Compare() const {

@@ -49,10 +49,11 @@ class Crowd {
     OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1, int version = 1);
     // The whole game with all screens. It gives up each battle after this many seconds of fight; 0: never.
     OnlinePlayer& AddWholeClient(const std::string& name, const std::string& queue, int battles, int seconds);
-    // Reads the players' lines until the test holds.
-    bool Until(const std::function<bool()>& test, int seconds);
-    bool All(const std::string& word, int seconds); // every player has a line that begins with this word
-    bool Search(size_t count);                      // waits until this many players have a ticket
+    // Reads the players' lines until the test holds. Only a client that hangs reaches the default timeout, as even a
+    // busy machine is faster.
+    bool Until(const std::function<bool()>& test, int seconds = 600);
+    bool All(const std::string& word); // waits until every player has a line that begins with this word
+    bool Search(size_t count);         // waits until this many players have a ticket
 
     // Compares the checksums of all players, by room and tick.
     struct Sums {

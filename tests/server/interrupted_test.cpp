@@ -17,9 +17,6 @@ namespace {
 
 class Interrupted : public testing::Test {
   protected:
-    // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
-    static constexpr int Patience = 600;
-
     Interrupted() : m_crowd({.BotsFrom = 0, .FillAfter = 2500, .StartTimeout = 300'000}) {
         const unsigned seed = unsigned(Setting("INTERRUPTED_SEED", int(std::random_device{}())));
         m_random.seed(seed);
@@ -29,17 +26,15 @@ class Interrupted : public testing::Test {
     int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(m_random); }
     void Wait(int ms) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
-        m_crowd.Until([&] { return std::chrono::steady_clock::now() >= end; }, Patience);
+        m_crowd.Until([&] { return std::chrono::steady_clock::now() >= end; });
     }
     bool AreTogether() {
-        return m_crowd.Until(
-            [&] {
-                return std::ranges::all_of(m_crowd.Players, [](const auto& player) {
-                    const std::string team = player->Printed("TEAM");
-                    return team.find("Ann") != team.npos && team.find("Ben") != team.npos;
-                });
-            },
-            Patience);
+        return m_crowd.Until([&] {
+            return std::ranges::all_of(m_crowd.Players, [](const auto& player) {
+                const std::string team = player->Printed("TEAM");
+                return team.find("Ann") != team.npos && team.find("Ben") != team.npos;
+            });
+        });
     }
 
     bool ShowsServerState(const OnlinePlayer& player) const { // the client shows the server's number of stars
@@ -98,9 +93,9 @@ class Interrupted : public testing::Test {
 // the fight.
 TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
     OnlinePlayer &ann = *m_crowd.Players[0], &ben = *m_crowd.Players[1];
-    ASSERT_TRUE(m_crowd.All("SIGNED IN", Patience)) << m_crowd.LastWords();
+    ASSERT_TRUE(m_crowd.All("SIGNED IN")) << m_crowd.LastWords();
     ann.Order("create");
-    ASSERT_TRUE(m_crowd.Until([&] { return ann.Printed("TEAM").ends_with("Ann "); }, Patience)) << m_crowd.LastWords();
+    ASSERT_TRUE(m_crowd.Until([&] { return ann.Printed("TEAM").ends_with("Ann "); })) << m_crowd.LastWords();
     std::istringstream words(ann.Printed("TEAM"));
     std::string code;
     words >> code;
@@ -119,24 +114,24 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
         for (auto& player : m_crowd.Players) player->Order("fight 12");
         if (moment == Search) Wait(Draw(0, 3000)), Interrupt(interrupted);
         auto have = [&](const char* said) {
-            return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; }, Patience);
+            return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; });
         };
         ASSERT_TRUE(have("JOINED")) << m_log << m_crowd.LastWords();
         EXPECT_EQ(ann.Printed("JOINED"), ben.Printed("JOINED")) << m_log;
         EXPECT_EQ(ann.Printed("SIDE"), ben.Printed("SIDE")) << m_log;
         if (moment == Battle) Wait(Draw(0, 15'000)), Interrupt(interrupted);
         if (moment == Result) {
-            ASSERT_TRUE(m_crowd.Until([&] { return interrupted.Count("OVER") == battle; }, Patience)) << m_log;
+            ASSERT_TRUE(m_crowd.Until([&] { return interrupted.Count("OVER") == battle; })) << m_log;
             Wait(Draw(0, 5000));
             Interrupt(interrupted);
         }
         ASSERT_TRUE(have("LOBBY")) << m_log << m_crowd.LastWords();
         ASSERT_TRUE(AreTogether()) << m_log << m_crowd.LastWords();
         for (auto& player : m_crowd.Players)
-            EXPECT_TRUE(m_crowd.Until([&] { return ShowsServerState(*player); }, 30)) << m_log << m_crowd.LastWords();
+            EXPECT_TRUE(m_crowd.Until([&] { return ShowsServerState(*player); })) << m_log << m_crowd.LastWords();
     }
     for (auto& player : m_crowd.Players) player->Order("end");
-    EXPECT_TRUE(m_crowd.All("END", Patience));
+    EXPECT_TRUE(m_crowd.All("END"));
     EXPECT_EQ(m_crowd.Compare().Different, 0) << m_log;
     for (auto& player : m_crowd.Players)
         for (const std::string& line : player->Lines) {
@@ -153,10 +148,10 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
 TEST(LostBattle, LeadsToTheLobby) {
     Crowd crowd({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300});
     OnlinePlayer& ann = crowd.AddWholeClient("Ann", "battle_royale_single", 1, 0);
-    ASSERT_TRUE(crowd.Until([&] { return ann.Count("SUM") > 25; }, 300)) << crowd.LastWords(); // the fight has begun
+    ASSERT_TRUE(crowd.Until([&] { return ann.Count("SUM") > 25; })) << crowd.LastWords(); // the fight has begun
     crowd.Server.Admin(R"([{"Act": "end"}, {"Act": "drop", "Where": "match", "User": )" + ann.Printed("SIGNED IN") +
                        "}]");
-    EXPECT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") > 0; }, 120)) << crowd.LastWords();
+    EXPECT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") > 0; })) << crowd.LastWords();
 }
 
 } // namespace

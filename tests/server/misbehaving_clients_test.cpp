@@ -672,7 +672,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     const char* wanted = std::getenv("FUZZING");
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben"}) crowd.Add(name, "battle_royale_single", 1, 7);
-    ASSERT_TRUE(crowd.All("SIGNED IN", 60));
+    ASSERT_TRUE(crowd.All("SIGNED IN"));
     ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
     std::vector<std::unique_ptr<FuzzingClient>> fuzzers;
     for (uint32_t seed = 1; seed <= 3; ++seed) {
@@ -681,7 +681,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     }
     crowd.Server.Admin(R"({"Act": "fill"})");
     for (auto& each : fuzzers) ASSERT_TRUE(each->InBattle.JoinMatch());
-    ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.All("JOINED")) << crowd.LastWords();
     ASSERT_EQ(" " + fuzzers[0]->InBattle.Room.RoomId + " ", crowd.Players[1]->Printed("JOINED"));
     std::atomic<bool> ends = false;
     std::vector<std::thread> threads;
@@ -693,7 +693,7 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
     ends = true;
     for (std::thread& thread : threads) thread.join();
     crowd.Server.Admin(R"({"Act": "end"})");
-    EXPECT_TRUE(crowd.All("END", 60)) << crowd.LastWords();
+    EXPECT_TRUE(crowd.All("END")) << crowd.LastWords();
     for (auto& player : crowd.Players) {
         EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
         EXPECT_EQ(player->Count("LOST"), 0);
@@ -706,16 +706,15 @@ TEST(FuzzingClientsOnline, CauseNoErrorsInOtherClients) {
 TEST(FalseResultsOnline, DontAffectOtherClients) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     OnlinePlayer& ann = crowd.Add("Ann", "battle_royale_single", 1, 7);
-    ASSERT_TRUE(crowd.All("SIGNED IN", 60));
-    ASSERT_TRUE(crowd.Until(
-        [&] { return crowd.Server.State().find("\"Players\": 1, \"State\": 1") != std::string::npos; }, 30));
+    ASSERT_TRUE(crowd.All("SIGNED IN"));
+    ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
     RawClient cheater(crowd.Server);
     cheater.Search(7);
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(cheater.JoinMatch());
-    ASSERT_TRUE(crowd.Until([&] { return " " + cheater.Room.RoomId + " " == ann.Printed("JOINED"); }, 30));
+    ASSERT_TRUE(crowd.Until([&] { return " " + cheater.Room.RoomId + " " == ann.Printed("JOINED"); }));
     int reported = 0;
-    auto live = [&](const std::function<bool()>& test, int seconds) {
+    auto live = [&](const std::function<bool()>& test, int seconds = 600) {
         return crowd.Until(
             [&] {
                 cheater.Serve();
@@ -726,15 +725,15 @@ TEST(FalseResultsOnline, DontAffectOtherClients) {
             },
             seconds);
     };
-    ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 15; }, 90)) << crowd.LastWords();
-    EXPECT_TRUE(live([&] { return !cheater.Mismatches.empty(); }, 60)) << "the server sends its state";
+    ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 15; })) << crowd.LastWords();
+    EXPECT_TRUE(live([&] { return !cheater.Mismatches.empty(); })) << "the server sends its state";
 
     cheater.Send(wire::MatchPacketType::SyncResult, FalseResult(cheater, cheater.Tick - 30));
     cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());
     EXPECT_FALSE(live([&] { return !cheater.Rewards.empty(); }, 5)) << "the hero still fights";
     crowd.Server.Admin(R"({"Act": "end"})");
     cheater.Send(wire::MatchPacketType::LeaveRoom, wire::Match::LeaveRoomReqPacket());
-    EXPECT_TRUE(live([&] { return ann.HasEnded() && !cheater.Rewards.empty(); }, 60)) << crowd.LastWords();
+    EXPECT_TRUE(live([&] { return ann.HasEnded() && !cheater.Rewards.empty(); })) << crowd.LastWords();
     EXPECT_EQ(cheater.Rewards.at(0).Stars + cheater.Rewards.at(0).Gold, 0);
     EXPECT_EQ(ann.Printed("END"), " errors 0 ") << "the honest client's state wasn't replaced";
     EXPECT_EQ(ann.Count("SETTLED"), 1);

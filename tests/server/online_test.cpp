@@ -22,30 +22,28 @@ namespace {
 TEST(Online, FourClientsSimulateTheSameBattle) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben", "Cleo", "Dan"}) crowd.Add(name, "battle_royale_single");
-    ASSERT_TRUE(crowd.All("SIGNED IN", 60));
+    ASSERT_TRUE(crowd.All("SIGNED IN"));
     for (auto& player : crowd.Players)
         crowd.Server.Admin(R"({"Act": "link", "Delay": 60, "Jitter": 20, "Loss": 5, "User": )" +
                            player->Printed("SIGNED IN") + "}");
     ASSERT_TRUE(crowd.Search(4)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
-    ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
-    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }, 90));
+    ASSERT_TRUE(crowd.All("JOINED")) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }));
 
     std::string room = crowd.Players[3]->Printed("JOINED"), user = crowd.Players[3]->Printed("SIGNED IN");
     crowd.Players[3]->Kill();
     OnlinePlayer& back = crowd.Add("Dan", "battle_royale_single");
-    ASSERT_TRUE(crowd.Until([&] { return back.Count("SUM") >= 5; }, 60));
+    ASSERT_TRUE(crowd.Until([&] { return back.Count("SUM") >= 5; }));
     EXPECT_EQ(back.Printed("SIGNED IN"), user);
     EXPECT_EQ(back.Printed("JOINED"), room);
     EXPECT_GT(back.Count("BACK"), 0);
 
     crowd.Server.Admin(R"({"Act": "end"})");
-    ASSERT_TRUE(crowd.Until(
-        [&] {
-            return crowd.Players[0]->HasEnded() && crowd.Players[1]->HasEnded() && crowd.Players[2]->HasEnded() &&
-                   back.HasEnded();
-        },
-        60));
+    ASSERT_TRUE(crowd.Until([&] {
+        return crowd.Players[0]->HasEnded() && crowd.Players[1]->HasEnded() && crowd.Players[2]->HasEnded() &&
+               back.HasEnded();
+    }));
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 40);
     EXPECT_EQ(sums.Different, 0) << crowd.LastWords();
@@ -73,9 +71,9 @@ TEST(Online, BattlesHold22Players) {
         EXPECT_EQ(std::ranges::count(each->Room.Players, true, &wire::MatchPlayerPacket::Art), 0) << "a bot";
     }
     EXPECT_EQ(slots.size(), others.size());
-    ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 5; }, 60)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 5; })) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "end"})");
-    ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); }, 60)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); })) << crowd.LastWords();
     for (auto& each : others)
         EXPECT_NE(player.Printed("RESULT").find(std::to_string(each->Id)), std::string::npos)
             << "the player had no hero";
@@ -84,18 +82,15 @@ TEST(Online, BattlesHold22Players) {
 // Cuts a client's connection at each step on the way into a battle, during it and on the way out. The client must
 // reconnect, and reach the next battle.
 TEST(Online, ClientsReconnectAtEveryStep) {
-    // Timeout in seconds. Only a client that hangs reaches it, as even a busy machine is faster.
-    constexpr int Patience = 600;
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2'000});
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
     int joined = 0;
     auto joins = [&] {
-        return crowd.Until([&] { return player.Count("JOINED") > joined; }, Patience) &&
-               (joined = player.Count("JOINED"), true);
+        return crowd.Until([&] { return player.Count("JOINED") > joined; }) && (joined = player.Count("JOINED"), true);
     };
     auto fights = [&](int seconds) {
         const int sums = player.Count("SUM") + seconds;
-        return crowd.Until([&] { return player.Count("SUM") >= sums; }, Patience);
+        return crowd.Until([&] { return player.Count("SUM") >= sums; });
     };
     ASSERT_TRUE(joins()) << crowd.LastWords();
     for (const int seconds : {0, 5}) { // while the map loads, and during the fight
@@ -152,12 +147,12 @@ TEST(Online, PlayersArePaidWhateverEnds) {
         };
         OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single");
         for (int times = 0; times < 2; ++times) {
-            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > 1; }, 120)) << crowd.LastWords();
+            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > 1; })) << crowd.LastWords();
             KillReferees();
             const int tick = number("Tick");
-            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > tick; }, 120)) << "nobody follows the battle";
+            ASSERT_TRUE(crowd.Until([&] { return number("StateTick") > tick; })) << "nobody follows the battle";
         }
-        ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 40; }, 120)) << crowd.LastWords();
+        ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 40; })) << crowd.LastWords();
     }
     server::GameServer server({.Accounts = file});
     server.Start();
@@ -171,24 +166,24 @@ TEST(Online, PlayersArePaidWhateverEnds) {
 TEST(Online, TwoWholeClientsPlayTheSameBattle) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben"}) crowd.AddWholeClient(name, "battle_royale_single", 2, 20);
-    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.All("SIGNED IN")) << crowd.LastWords();
     ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
-    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.All("JOINED")) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Printed("JOINED"), crowd.Players[1]->Printed("JOINED"));
-    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[1]->Count("SUM") >= 12; }, 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[1]->Count("SUM") >= 12; })) << crowd.LastWords();
 
     std::string room = crowd.Players[1]->Printed("JOINED");
     crowd.Players[1]->Kill();
     // Giving up isn't possible in the first ten seconds.
     OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 20);
-    ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); })) << crowd.LastWords();
     EXPECT_EQ(back.Printed("JOINED"), room);
     EXPECT_EQ(back.Count("BACK"), 1);
-    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; })) << crowd.LastWords();
     ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, against bots only
-    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); })) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
         EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
@@ -203,13 +198,13 @@ TEST(Online, WholeClientsPlayAsATeam) {
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     for (const char* name : {"Ann", "Ben", "Cleo"}) crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
     OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
-    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.All("SIGNED IN")) << crowd.LastWords();
     auto sees = [&](OnlinePlayer& player, const std::string& team) { // the end of the team's latest list of members
-        return crowd.Until([&] { return player.Printed("TEAM").ends_with(team + " "); }, 60);
+        return crowd.Until([&] { return player.Printed("TEAM").ends_with(team + " "); });
     };
     auto hostIs = [&](OnlinePlayer& host) {
         return crowd.Until(
-            [&] { return ben.Printed("TEAM").find(" host" + host.Printed("SIGNED IN")) != std::string::npos; }, 60);
+            [&] { return ben.Printed("TEAM").find(" host" + host.Printed("SIGNED IN")) != std::string::npos; });
     };
     ann.Order("create");
     ASSERT_TRUE(sees(ann, "Ann")) << crowd.LastWords();
@@ -234,8 +229,8 @@ TEST(Online, WholeClientsPlayAsATeam) {
     cleo.Order("ready");
     ASSERT_TRUE(sees(ben, "+Cleo +Ann")) << crowd.LastWords();
     for (auto& player : crowd.Players) player->Order("fight 15");
-    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
-    ASSERT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") + ben.Count("LOBBY") + cleo.Count("LOBBY") == 3; }, 240))
+    ASSERT_TRUE(crowd.All("JOINED")) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") + ben.Count("LOBBY") + cleo.Count("LOBBY") == 3; }))
         << crowd.LastWords();
     ben.Order("kick Ann");
     EXPECT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
@@ -245,7 +240,7 @@ TEST(Online, WholeClientsPlayAsATeam) {
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
         player->Order("end");
     }
-    EXPECT_TRUE(crowd.All("END", 30));
+    EXPECT_TRUE(crowd.All("END"));
     for (auto& player : crowd.Players) EXPECT_EQ(player->Printed("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 10);

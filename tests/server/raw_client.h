@@ -54,7 +54,8 @@ class RawClient {
     }
     void SendBytes(const wire::Bytes& bytes, bool isReliable = true);
 
-    int Patience = 30'000; // ms that the client waits for the server
+    // Milliseconds that the client waits for the server. Only a failure reaches it, as even a busy machine is faster.
+    int Patience = 600'000;
     int32_t Id = 0;
     std::string Token, Session;            // Session: to sign in again with
     int Peer = 0;                          // 0: not connected
