@@ -62,6 +62,7 @@ TEST(Online, BattlesHold22Players) {
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1, Version);
     std::vector<std::unique_ptr<RawClient>> others;
     while (others.size() < People - 1) others.push_back(std::make_unique<RawClient>(crowd.Server));
+    ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords(); // tickets that aren't polled for a few seconds aren't matched
     for (auto& each : others) each->Search(Version);
     std::set<int> slots;
     for (auto& each : others) {
