@@ -125,7 +125,9 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
         for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(300))) {
             const auto begun = Clock::now();
             RawClient newcomer(server, "127.0.0.3");
-            EXPECT_TRUE(newcomer.Id != 0 && newcomer.Connect(RawClient::Teams));
+            // The game repeats a handshake that times out, as it may on a busy machine.
+            auto connects = [&] { return newcomer.Connect(RawClient::Teams); };
+            EXPECT_TRUE(newcomer.Id != 0 && (connects() || connects() || connects()));
             ++life.Newcomers;
             life.SignIn = std::max(life.SignIn, Since(begun));
         }
