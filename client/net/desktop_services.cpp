@@ -114,7 +114,7 @@ class DesktopAuth : public AuthService {
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
     // Identifies this device to the server's rate limit for passwords, so that wrong passwords from other devices don't
     // lock out this player. It grants no access.
-    static std::string ThisPhone() {
+    static std::string DeviceId() {
         const std::string key = GameSetting::ServerKey("Auth-Phone");
         std::string secret = engine::Settings::GetText(key);
         if (!secret.empty()) return secret;
@@ -136,7 +136,7 @@ class DesktopAuth : public AuthService {
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
         JsonWriter body(true);
-        body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username).Name("phone").Value(ThisPhone());
+        body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username).Name("phone").Value(DeviceId());
         return SignIn("/auth/password", body.Name("password").Value(password).End().Text());
     }
     Task<> SignInByPlatform(const char* kind, const std::string& code) {

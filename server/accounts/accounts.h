@@ -205,7 +205,8 @@ class Accounts {
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;
-        std::vector<std::string> Phones; // hashes of the secrets of phones with a successful sign-in, the latest first
+        // Hashes of the secrets of devices with a successful sign-in, the latest first. Stored under this older name.
+        std::vector<std::string> Phones;
         RECORD(Login, 0, User, Salt, Hash, Phones)
     };
     // The changes to persist: JSON by table and id, an empty text for a deleted row. Secrets are stored as hashes only.

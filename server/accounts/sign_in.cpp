@@ -28,12 +28,12 @@ bool Accounts::MayTrySignIn(const std::string& name, const Origin& from) const {
     return m_failedSignIns.CanConsume(AttemptKey(name, from), 1, m_clock.Now() * 1000);
 }
 void Accounts::RememberDevice(const std::string& name, const std::string& device) {
-    std::vector<std::string>& phones = m_logins[name].Phones;
+    std::vector<std::string>& devices = m_logins[name].Phones;
     const std::string hash = HashOf(device);
-    if (device.size() < MinDeviceLength || (!phones.empty() && phones.front() == hash)) return;
-    std::erase(phones, hash);
-    phones.insert(phones.begin(), hash);
-    if (phones.size() > MaxDevices) phones.pop_back();
+    if (device.size() < MinDeviceLength || (!devices.empty() && devices.front() == hash)) return;
+    std::erase(devices, hash);
+    devices.insert(devices.begin(), hash);
+    if (devices.size() > MaxDevices) devices.pop_back();
     m_touchedLogins.insert(name);
 }
 Accounts::SignedIn Accounts::SignInWithPassword(bool isLogin, const std::string& name, const std::string& salt,
