@@ -173,7 +173,7 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
 
 // Logs a missing asset once, with the table's field that refers to it.
 void LogMissingAsset(const engine::AssetPath& reference);
-// Loads a referenced asset. Null if the reference is empty. A missing asset is replaced by a stand-in, and logged once.
+// Loads a referenced asset. Null if the reference is empty. A missing asset is logged and replaced by a placeholder.
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
     if (!reference.IsSet()) return nullptr;

@@ -13,7 +13,7 @@ struct AssetType {
     std::shared_ptr<const void> Placeholder; // created when first needed
 };
 
-const void* LoadAsset(AssetType& type, std::string_view key);    // never null: the stand-in if it is missing or broken
+const void* LoadAsset(AssetType& type, std::string_view key);    // never null: the placeholder if missing or broken
 const void* TryLoadAsset(AssetType& type, std::string_view key); // null: missing or broken
 const void* PlaceholderOf(AssetType& type);
 AssetHandle StartLoadAsset(AssetType& type, std::string key);

@@ -160,7 +160,7 @@ void ReadLater(const Name& name) {
 
 const void* PlaceholderOf(AssetType& type) {
     if (!type.Placeholder && type.MakePlaceholder) type.Placeholder = type.MakePlaceholder();
-    if (!type.Placeholder) throw common::InvalidOperationError("no stand-in for a missing " + std::string(type.Name));
+    if (!type.Placeholder) throw common::InvalidOperationError("no placeholder for missing " + std::string(type.Name));
     return type.Placeholder.get();
 }
 

@@ -20,8 +20,8 @@
 // included.
 namespace engine {
 
-// Blocks the frame. If the asset is missing or broken, this logs it once and returns the stand-in of its class. Throws
-// InvalidCastError for a data asset of another class.
+// Blocks the frame. If the asset is missing or broken, this logs it once and returns the placeholder of its class.
+// Throws InvalidCastError for a data asset of another class.
 template <class T>
 const T& Load(std::string_view key);
 template <class T>

@@ -34,7 +34,7 @@ struct Sprite {
 
 namespace Sprites {
 const Sprite* Find(std::string_view name); // null: no sprite of that name
-// A missing sprite is logged and replaced by a stand-in; an empty name is a plain box.
+// A missing sprite is logged and replaced by a placeholder; an empty name is a plain box.
 const Sprite& Get(std::string_view name);
 // Adds or replaces a sprite. The texture has premultiplied alpha, as camera images do.
 void Add(std::string_view name, TexturePtr picture, vec4 uv = {0, 0, 1, 1});
