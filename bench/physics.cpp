@@ -22,9 +22,8 @@ class Ground {
         for (int i = 0; i < movers; ++i) {
             EntityHandle e = Frame.Create();
             Frame.Set(e, Pose3D{Place(FixedNum::Half()), Turn()});
-            Frame.Set(
-                e, PhysicsCollider3D{
-                       i % 2 ? ColliderShape::Sphere : ColliderShape::Capsule, 0, FixedNum::FromRaw(26214), 2, {}, {}});
+            Frame.Set(e, PhysicsCollider3D{
+                             i % 2 ? ColliderShape::Sphere : ColliderShape::Capsule, 0, FixedNum(2) / 5, 2, {}, {}});
         }
         Context.Physics().Step(Frame);
         for (int i = 0; i < 4096; ++i) {

@@ -50,9 +50,9 @@ class NavigationMesh : public SimAsset {
 
 class NavAgentSettings : public SimAsset {
   public:
-    FixedNum Radius = FixedNum::FromRaw(26214);
-    FixedNum StoppingDistance = FixedNum::FromRaw(13107); // distance at which a waypoint counts as reached
-    int32_t RepathTicks = 0;                              // ticks after which to search again; 0: never
+    FixedNum Radius = FixedNum(2) / 5;
+    FixedNum StoppingDistance = FixedNum(1) / 5; // distance at which a waypoint counts as reached
+    int32_t RepathTicks = 0;                     // ticks after which to search again; 0: never
     RECORD(NavAgentSettings, 0, Radius, StoppingDistance, RepathTicks)
     std::string_view ClassName() const override { return TypeName; }
     void Read(const common::JsonValue& json) override;

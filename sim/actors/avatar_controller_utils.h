@@ -21,7 +21,7 @@ struct AvatarControllerMovement {
 namespace AvatarControllerUtils {
 
 // About 0.001 units. Lower penetrations and components of a movement count as 0.
-constexpr FixedNum MoveThreshold = FixedNum::FromRaw(65);
+constexpr FixedNum MoveThreshold = FixedNum(1) / 1000;
 
 // Moves the character for a whole tick and returns the displacement; position receives the end point. The velocity is
 // kept for the next tick: in the Movable, which also stores speed and direction, or in the caller's variable.

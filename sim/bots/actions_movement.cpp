@@ -52,8 +52,8 @@ struct SimluateMoveToPosition : BotAction<Condition, AIAgent> {
 // Moves to a distance at which the weapon reaches the target.
 struct NearToTarget : BotAction<AIAction, QRandom, PathfinderComponent, Pose3D> {
     AIValueParam<EntityHandle> Target;
-    FixedNum Ratio = FixedNum::FromRaw(49152); // fraction of the weapon's range
-    FixedNum Range = 1;                        // radius in which the position is drawn
+    FixedNum Ratio = FixedNum(3) / 4; // fraction of the weapon's range
+    FixedNum Range = 1;               // radius in which the position is drawn
     AIBlackboardValueKey TargetPositionKey;
     AI_ACTION(NearToTarget, Target, Ratio, Range, TargetPositionKey)
 

@@ -37,7 +37,7 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
     AIValueParam<FixedNum> MaxOffset = FixedNum(30), MaxRotate = FixedNum(30); // degrees
     AIValueParam<FixedNum> StrafeSpeed = FixedNum(1);
     sim::ShootType ShootType = sim::ShootType::Default;
-    FixedNum Value = FixedNum::FromRaw(49152);  // distance to keep from the target, as a fraction of the attack range
+    FixedNum Value = FixedNum(3) / 4;           // distance to keep from the target, as a fraction of the attack range
     FixedNum Range = 1;                         // radius in which the attack position is drawn
     FixedNum AimDistance = 1;                   // distance at which aiming begins, as a fraction of the attack range
     int32_t AimFrame = 10, AttackInterval = 10; // ticks, multiplied by the factors of the bot's level
@@ -68,7 +68,7 @@ struct AttackTargetEx : BotAction<Condition, AIAgent, Pose3D> {
         ProfilerScope scope("AttackTargetEx Update");
         fight.SqrDistance = AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, fight.Target);
         fight.HasMoved = fight.Samples.EnemyPos == Unset ||
-                         (fight.Samples.EnemyPos - fight.TargetPosition).SqrLength() > FixedNum::FromRaw(0x4000);
+                         (fight.Samples.EnemyPos - fight.TargetPosition).SqrLength() > FixedNum(1) / 4;
         if (fight.HasMoved) fight.Samples.EnemyPos = fight.TargetPosition;
         fight.IsMoveDue = pursuit.MoveFrame < 1;
         const Npc* npc = bot.TryGet<Npc>();
@@ -310,7 +310,7 @@ struct CalcAttackPos : BotAction<Condition, AIAgent> {
     AIValueParam<EntityHandle> Target = EntityHandle::None();
     AIBlackboardValueKey TargetKey; // used if Target is empty
     sim::CalcType CalcType = sim::CalcType::Ratio;
-    FixedNum Value = FixedNum::FromRaw(49152);
+    FixedNum Value = FixedNum(3) / 4;
     FixedNum Range = 1;
     AIBlackboardValueKey TargetPosKey, AttackPosKey;
     AI_ACTION(CalcAttackPos, Target, TargetKey, CalcType, Value, Range, TargetPosKey, AttackPosKey)

@@ -31,7 +31,7 @@ struct GetNearToTargetPosition : BotFunction<AIConditionFunction<FixedVector3>, 
 struct GetPredictAttackTargetPos : BotFunction<AIValueFunction<FixedVector3>, Board, GOAPAgent, AIAgent> {
     AIBlackboardValueKey TargetKey;
     sim::CalcType CalcType = sim::CalcType::Ratio;
-    FixedNum Value = FixedNum::FromRaw(49152);
+    FixedNum Value = FixedNum(3) / 4;
     FixedNum Range = 1;
     AIBlackboardValueKey TargetPosKey, AttackPosKey;
     AI_ASSET(GetPredictAttackTargetPos, BotFunction, TargetKey, CalcType, Value, Range, TargetPosKey, AttackPosKey)
@@ -58,7 +58,7 @@ struct GetPredictAttackTargetPos : BotFunction<AIValueFunction<FixedVector3>, Bo
         }
         int count = PathFindSystem::GetWaypointCount(f, self);
         FixedVector3 goal = PathFindSystem::GetMoveTarget(f, self);
-        bool isOnTheWay = count > 0 && (memory.SamplePos - goal).SqrLength() <= FixedNum::FromRaw(0x4000);
+        bool isOnTheWay = count > 0 && (memory.SamplePos - goal).SqrLength() <= FixedNum(1) / 4;
         if (isOnTheWay && (moved || (memory.SampleStart == FixedVector3() && memory.SampleEnd == FixedVector3()))) {
             memory.SampleStart = PathFindSystem::GetWaypoint(f, self, count - 1);
             memory.SampleEnd = PathFindSystem::GetWaypoint(f, self, std::max(count - 2, 0));

@@ -101,7 +101,7 @@ struct CheckHasBuff : BotFunction<AIValueFunction<bool>> {
 
 // Despite its name, true if the health is below healthRatio.
 struct CheckInHealth : BotFunction<AIValueFunction<bool>> {
-    FixedNum healthRatio = FixedNum::FromRaw(13107);
+    FixedNum healthRatio = FixedNum(1) / 5;
     AI_ASSET(CheckInHealth, BotFunction, healthRatio)
     bool Evaluate(const Bot& bot) const override {
         return AvatarEx::GetAvatarHealthRatio(bot.View, bot.Self) < healthRatio;

@@ -43,7 +43,7 @@ struct CompareFP : AIValueFunction<bool> {
     }
     // Max, Min and 0 stand for "none": they all count as the same small number.
     static FixedNum ReplaceNone(FixedNum value) {
-        return value == FixedNum::Max() || value == FixedNum::Min() || value == 0 ? FixedNum::FromRaw(65) : value;
+        return value == FixedNum::Max() || value == FixedNum::Min() || value == 0 ? FixedNum(1) / 1000 : value;
     }
 };
 

@@ -12,8 +12,8 @@
 namespace sim::GOAPManager {
 namespace {
 
-constexpr FixedNum DisabledWithoutPlan = FixedNum::Half();          // seconds
-constexpr FixedNum DisabledAfterCooldown = FixedNum::FromRaw(6553); // seconds
+constexpr FixedNum DisabledWithoutPlan = FixedNum::Half();   // seconds
+constexpr FixedNum DisabledAfterCooldown = FixedNum(1) / 10; // seconds
 
 const GOAPHeuristic* HeuristicOf(ThreadFrameView frame) {
     const GOAPData* data = frame->CountOf<GOAPData>() == 0 ? nullptr : frame->Singleton<GOAPData>();

@@ -14,7 +14,7 @@ namespace sim::PathFindSystem {
 namespace {
 
 // Fraction by which the movement input approaches the new direction per tick.
-constexpr FixedNum Smoothing = FixedNum::FromRaw(21845);
+constexpr FixedNum Smoothing = FixedNum(1) / 3;
 
 void OnSearchFailed(Frame& frame, EntityHandle entity, bool& resetAgent) {
     resetAgent = true;

@@ -8,7 +8,7 @@
 namespace sim {
 
 struct BulletFlight {
-    static constexpr FixedNum Behind = FixedNum::FromRaw(26214);
+    static constexpr FixedNum Behind = FixedNum(2) / 5;
     FixedVector3 Direction;
     FixedNum Move;      // distance in this tick
     FixedVector3 Start; // of the middle line: slightly behind the bullet, to hit colliders that it touches already

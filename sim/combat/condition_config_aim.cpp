@@ -14,6 +14,7 @@
 namespace sim {
 namespace {
 
+// The first two are about 0.001, the third is about 0.05.
 constexpr FixedNum TinySquare = FixedNum::FromRaw(64); // squared length up to which an aim means the caster's place
 constexpr FixedNum Tiny = FixedNum::FromRaw(66);       // lengths and squared lengths below this count as 0
 constexpr FixedNum NearStartSquare = FixedNum::FromRaw(3275); // squared distance to a ray's start where its search ends

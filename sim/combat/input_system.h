@@ -8,7 +8,7 @@ enum class InputType : int32_t;
 namespace sim::InputSystem {
 
 // Shorter stick inputs and directions count as none.
-constexpr FixedNum PositiveThreshold = FixedNum::FromRaw(65);
+constexpr FixedNum PositiveThreshold = FixedNum(1) / 1000;
 inline bool IsGiven(FixedVector2 direction) { return direction.Length() > PositiveThreshold; }
 
 // Applies the player's attack stick, as far as the character's state allows. Returns the resulting aim.

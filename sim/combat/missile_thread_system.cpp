@@ -21,8 +21,8 @@
 namespace sim::MissileThreadSystem {
 namespace {
 
-constexpr FixedNum MinTurn = FixedNum::FromRaw(6554);    // degrees; smaller turns are skipped
-constexpr FixedNum LineBehind = FixedNum::FromRaw(6553); // raycasts start this far behind the missile
+constexpr FixedNum MinTurn = FixedNum::FromRaw(6554); // about 0.1 degrees; smaller turns are skipped
+constexpr FixedNum LineBehind = FixedNum(1) / 10;     // raycasts start this far behind the missile
 
 bool IsOut(CombatState state) {
     return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;

@@ -54,7 +54,7 @@ bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(
 } // namespace
 
 FixedVector3 WeaponShots::GetStart(ThreadFrameView f, FixedVector3 body, FixedVector3 muzzle) {
-    constexpr FixedNum Before = FixedNum::FromRaw(3277); // distance to a wall, so that raycasts from there hit it
+    constexpr FixedNum Before = FixedNum::FromRaw(3277); // 0.05: distance to a wall, so that raycasts from there hit it
     body.Y = muzzle.Y;
     if (body == muzzle) return muzzle;
     HitListLease hits(f);

@@ -46,7 +46,7 @@ bool CheckAimPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 positi
     if (!pose) return false;
     FixedVector2 stick = ConvertToDirection(pose->Position, position, range);
     AimResult aim = ConditionConfig::GetConditionV2(frame, entity, conditionId, stick, range, isThrow);
-    return aim.CanUse && Distance(stick, aim.Direction) < FixedNum::FromRaw(6553);
+    return aim.CanUse && Distance(stick, aim.Direction) < FixedNum(1) / 10;
 }
 
 bool CheckAbilityPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position) {

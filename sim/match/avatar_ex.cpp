@@ -203,7 +203,7 @@ bool RotateToDir(ThreadFrameView frame, EntityHandle entity, FixedVector2 dir, i
     if (!pose || !movable) return false;
     movable->Forward = dir;
     FixedVector2 forward = pose->Forward().XZ();
-    if (FixedMath::Angle(dir, forward) < FixedNum::FromRaw(66)) return false;
+    if (FixedMath::Angle(dir, forward) < FixedNum::FromRaw(66)) return false; // about 0.001 degrees
     if (ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Rotate)) return false;
     pose->Rotation =
         FixedQuaternion::LookRotation(Lerp(forward, dir, frame->DeltaTime() * AvatarConfig::RotateSpeed2()));

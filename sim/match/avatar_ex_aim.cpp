@@ -26,7 +26,7 @@ namespace {
 
 constexpr int32_t FirstAimTick = 30;
 constexpr int32_t LeadTicks = 3; // ticks from a decision to the shot
-constexpr FixedNum SamePlace = FixedNum::FromRaw(6553);
+constexpr FixedNum SamePlace = FixedNum(1) / 10;
 
 // Position of the aim error within its range, from 0 to 1. It oscillates over time; the lower the precision, the larger
 // the amplitude.

@@ -14,7 +14,7 @@
 namespace sim::OverlapUtils {
 namespace {
 
-constexpr FixedNum FullCircle = FixedNum::FromRaw(23592960); // 360 degrees
+constexpr FixedNum FullCircle = 360; // degrees
 
 bool IsObstructing(ThreadFrameView frame, int32_t flag, EntityHandle entity, bool isPenetrate) {
     const FactorExcludeCollision* exclude = frame->TryGet<FactorExcludeCollision>(entity);
@@ -141,7 +141,7 @@ void CheckSector(ThreadFrameView frame, EntityHandle caster, int32_t flag, std::
             return !pose || FixedMath::Angle((pose->Position - start).XZ(), direction) <= angle / 2;
         });
     }
-    if (angle < FixedNum::FromRaw(2) || angle >= FullCircle) return;
+    if (angle <= FixedNum::Smallest() || angle >= FullCircle) return;
     ProfilerScope scope("OverlapUtils CheckSector Distance");
     search.CollectEdge(CombatUtils::GetDirection(angle / 2, direction), radius);
     search.CollectEdge(CombatUtils::GetDirection(-(angle / 2), direction), radius);

@@ -10,8 +10,8 @@ namespace sim {
 
 // Settings of the character controller.
 struct MoveData {
-    FixedNum Radius = FixedNum::FromRaw(26214);
-    FixedNum Radius2 = FixedNum::FromRaw(26214);
+    FixedNum Radius = FixedNum(2) / 5;
+    FixedNum Radius2 = FixedNum(2) / 5;
     FixedNum MaxPenetration;
     FixedNum PenetrationCorrection;
     int32_t MaxContacts = 10;

@@ -8,7 +8,7 @@ class AvatarControllerConfig : public SimAsset {
   public:
     FixedVector3 Offset;
     FixedNum Radius = FixedNum::Half();
-    FixedNum MaxPenetration = FixedNum::FromRaw(6553);
+    FixedNum MaxPenetration = FixedNum(1) / 10;
     FixedNum PenetrationCorrection = FixedNum::Half();
     FixedNum Extent;
     int32_t MaxContacts = 4;

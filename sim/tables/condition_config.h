@@ -37,7 +37,7 @@ struct AimResult {
 class ConditionConfig : public SimAsset {
   public:
     FixedNum OverlapHeight = FixedNum::Half();
-    FixedNum CorrectRayHeight = FixedNum::FromRaw(26214);
+    FixedNum CorrectRayHeight = FixedNum(2) / 5;
     FixedNum RayHeight = 1;
     FixedNum ThrowRayHeight = 3;
     std::vector<ConditionData> Conditions;

@@ -119,7 +119,7 @@ class InteractionConfig : public SimAsset {
     std::vector<PolygonGrasslandData> PolygonGrasslands;
     int32_t Teleporter1CD = 60;
     int32_t Teleporter2CD = 30; // cooldown for avatars that move
-    FixedNum TransferSpeed = FixedNum::FromRaw(6553);
+    FixedNum TransferSpeed = FixedNum(1) / 10;
     std::vector<TeleportData> Teleporters;
     std::vector<BoosterData> Boosters;
     std::vector<PropSpawnerData> PropSpawners;

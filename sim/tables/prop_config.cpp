@@ -7,7 +7,7 @@ namespace {
 
 TableIndex<PropData> s_propDb;
 int32_t s_pickTime = 10;
-FixedNum s_commonPropDistance = FixedNum::FromRaw(98304);
+FixedNum s_commonPropDistance = FixedNum(3) / 2;
 int32_t s_bulletBagId = -1;
 int32_t s_tacVolumeId = -1;
 int32_t s_bloodBottleVolumeId = -1;

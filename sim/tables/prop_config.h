@@ -34,9 +34,9 @@ struct PropData {
 
 class PropConfig : public SimAsset {
   public:
-    FixedNum CommonPropDistance = FixedNum::FromRaw(98304);
+    FixedNum CommonPropDistance = FixedNum(3) / 2;
     int32_t PickTime = 10;
-    FixedNum StealPropDistance = FixedNum::FromRaw(98304);
+    FixedNum StealPropDistance = FixedNum(3) / 2;
     int32_t StealPropInterval = 10;
     int32_t MinBloodVolumeVal = 0;
     int32_t TacVolumeVal = 0;

@@ -21,7 +21,7 @@ class PrototypeConfig : public SimAsset {
   public:
     bool OpenLogAI = false;
     int32_t UpdateInterval = 30;                  // ticks between updates of the match results
-    FixedNum MaxSpeed = FixedNum::FromRaw(10483); // per tick
+    FixedNum MaxSpeed = FixedNum::FromRaw(10483); // per tick; about 0.16
     FixedNum ModelLimitY;                         // height at which dropped props lie
     int32_t DelayChangeFsm = 5;
     int32_t DisengageBattleTime = 30;

@@ -32,7 +32,7 @@ struct WeaponData {
     FixedNum BulletRange;
     FixedNum BulletExtraRange; // maximum range added by aiming
     FixedNum GrowRange;        // range added per tick of aiming
-    FixedNum BulletWidth = FixedNum::FromRaw(6553);
+    FixedNum BulletWidth = FixedNum(1) / 10;
     FixedNum BulletSpeed; // distance per tick
     int32_t ClipSize = 0;
     int32_t ReloadTime = 20;
@@ -80,7 +80,7 @@ struct WeaponData {
     int32_t ConsumeBulletBag = 1;
     FixedNum autoAimThreshold = 3;
     FixedNum autoAimDelay = 1; // in ticks
-    FixedNum autoAimSpeed = FixedNum::FromRaw(655);
+    FixedNum autoAimSpeed = FixedNum(1) / 100;
     FixedNum autoAimDegree = 30;
     FixedNum autoAimWidth;
     FixedNum autoAimLength;
@@ -108,7 +108,7 @@ class WeaponConfig : public SimAsset {
     int32_t UpgradeWeaponCost = 3;
     int32_t UpgradeWeaponLevel = 3;
     FixedNum BulletPreRatio;
-    FixedNum AssistWidth = FixedNum::FromRaw(26214);
+    FixedNum AssistWidth = FixedNum(2) / 5;
     int32_t GunSoundShowTime = 10;
     int32_t GunSoundRefreshTime = 10;
     FixedNum GunSoundRadius = 30;

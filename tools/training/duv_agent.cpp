@@ -242,7 +242,7 @@ void DUVAgent::OnPropBoxOpen(int instId) {
 void DUVAgent::RewardAim(const EventBulletEvent& event) {
     const sim::Frame& frame = *m_body.Frame();
     const Pose3D *target = frame.TryGet<Pose3D>(AttackTarget.Entity), *own = frame.TryGet<Pose3D>(event.Initiator);
-    constexpr FixedNum Near = FixedNum::FromRaw(654);
+    constexpr FixedNum Near = FixedNum::FromRaw(654); // about 0.01
     bool isOnTarget = false;
     if (target && own) {
         const FixedVector2 way = target->Position.XZ() - own->Position.XZ();
