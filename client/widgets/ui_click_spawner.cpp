@@ -57,7 +57,7 @@ void UIClickEffectItem::OnFrame() {
 // --- Spawner
 
 void UIClickSpawnerControl::OnAwake() {
-    m_toucheInterval = int32_t(toucheInterval * 1000);
+    m_interval = int32_t(toucheInterval * 1000);
     GameEvent::RegEvent(TouchEvent, this, [this](const GameEvent::Args& args) {
         const auto screen = args.at(0).As<common::Value::Vector>();
         OnClickSpawner({screen.X, screen.Y});
@@ -66,7 +66,7 @@ void UIClickSpawnerControl::OnAwake() {
 void UIClickSpawnerControl::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 void UIClickSpawnerControl::SetToucheInterval(float interval) {
-    if (interval > 0) m_toucheInterval = int32_t(interval * 1000);
+    if (interval > 0) m_interval = int32_t(interval * 1000);
 }
 
 common::ObjectPool<UIClickSpawnerControl::Item>& UIClickSpawnerControl::Pool() {
@@ -90,7 +90,7 @@ void UIClickSpawnerControl::RecycleInfo(Item obj) {
 
 void UIClickSpawnerControl::OnClickSpawner(glm::vec2 screen) {
     const int64_t now = TimeUtils::PassedTime();
-    if (now - m_lastTouchTime < m_toucheInterval) return;
+    if (now - m_lastTouchTime < m_interval) return;
     m_lastTouchTime = now;
     Item item = GetObj();
     if (!item) return;

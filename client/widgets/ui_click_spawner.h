@@ -56,7 +56,7 @@ class UIClickSpawnerControl : public engine::Component {
 
   private:
     std::unique_ptr<common::ObjectPool<Item>> m_infoPool;
-    int32_t m_toucheInterval = 200; // in ms
+    int32_t m_interval = 200; // in ms
     int64_t m_lastTouchTime = 0;
 };
 

@@ -27,11 +27,11 @@ struct IgnoreEntity : BotAction<Condition, AIAgent> {
     AI_ACTION(IgnoreEntity, Target, Ignore, IgnoreFrame)
 
     void Act(const Bot& bot, AIAgent& agent) const override {
-        bool excute = bot(Excute);
+        bool execute = bot(Excute);
         EntityHandle target = bot(Target);
         bool ignore = bot(Ignore);
         IgnoreInfo& info = agent.AIEnvInfo.IgnoreInfo;
-        if (excute && ignore && target && !info.Entity) {
+        if (execute && ignore && target && !info.Entity) {
             info.Entity = target;
             info.Valid = bot.Tick() + IgnoreFrame;
         } else if (!ignore || bot.Tick() > info.Valid) {
