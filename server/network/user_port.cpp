@@ -143,16 +143,8 @@ void UserPort::RemoveCaller(std::map<int32_t, Caller>::iterator caller) {
 void UserPort::OnReceived(int32_t user, Bytes data) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
-    const int peer = found->second.Peer;
-    if (data.empty()) return m_endpoint.Disconnect(peer);
-    if (m_services.Faults.Rules.empty()) return Handle(user, data);
-    const uint8_t type = uint8_t(data[0]);
-    auto rule = m_services.Faults.Match(m_name + " " + std::to_string(type), user);
-    if (!rule) return Handle(user, data);
-    if (rule->Do == "cut") return Cut(user);
-    if (rule->Do == "refuse") return Push(user, Refusal(type, rule->Code), UdpDelivery::ReliableOrdered);
-    if (rule->Do == "delay") return Later(rule->Ms, peer, [this, user, data] { Handle(user, data); });
-    found->second.Faults[type] = rule->Do;
+    if (data.empty()) return m_endpoint.Disconnect(found->second.Peer);
+    if (const auto rule = FaultOf(user, data)) return HandleFaulty(user, data, *rule);
     Handle(user, data);
 }
 
@@ -168,12 +160,8 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
 Bytes UserPort::Refusal(uint8_t type, int32_t code) const { return {std::byte(type), std::byte(code)}; }
 
 void UserPort::SendMessage(int32_t user, Bytes message, UdpDelivery delivery) {
-    if (m_services.Faults.Rules.empty()) return Push(user, std::move(message), delivery);
-    auto rule = m_services.Faults.Match(m_name + " " + std::to_string(int(message[0])), user);
-    auto caller = m_callers.find(user);
-    if (!rule || caller == m_callers.end()) return Push(user, std::move(message), delivery);
-    if (rule->Do != "delay") return SendFaulty(user, std::move(message), rule->Do);
-    Later(rule->Ms, caller->second.Peer, [this, user, message, delivery] { Push(user, message, delivery); });
+    if (const auto rule = FaultOf(user, message)) return SendFaulty(user, std::move(message), delivery, *rule);
+    Push(user, std::move(message), delivery);
 }
 void UserPort::SendAfterCommit(int32_t user, Bytes message) {
     m_services.Accounts.Touch(user);
@@ -189,18 +177,10 @@ void UserPort::SendAfterCommit(int32_t user, Bytes message) {
 void UserPort::SendAnswer(int32_t user, Bytes message) {
     auto caller = m_callers.find(user);
     if (caller == m_callers.end()) return;
-    auto fault = caller->second.Faults.extract(uint8_t(message[0]));
-    if (fault) return SendFaulty(user, std::move(message), fault.mapped());
-    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
-}
-void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault) {
-    if (fault == "silence") return;
-    if (fault == "cut") return Cut(user);
-    if (fault == "double") Push(user, message, UdpDelivery::ReliableOrdered);
-    if (fault == "empty" || fault == "rubbish") message.resize(1);
-    if (fault == "rubbish")
-        for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.RandomInt(0, 255)));
-    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
+    constexpr UdpDelivery Delivery = UdpDelivery::ReliableOrdered;
+    const auto fault = caller->second.Faults.extract(uint8_t(message[0]));
+    if (fault) return SendFaulty(user, std::move(message), Delivery, fault.mapped());
+    Push(user, std::move(message), Delivery);
 }
 
 void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
@@ -243,17 +223,6 @@ void UserPort::Kick(int32_t user, uint8_t reason) {
 
 void UserPort::Later(int64_t ms, int peer, std::function<void()> run) {
     m_waiting.push_back({ServerClock::Steady() + ms * 1000, peer, std::move(run)});
-}
-int64_t UserPort::DelayOf(int32_t user, UdpDelivery delivery, int64_t& last) {
-    auto found = m_links.find(user);
-    if (found == m_links.end()) return 0;
-    const SimulatedLink& wire = found->second;
-    bool isReliable = delivery == UdpDelivery::ReliableOrdered;
-    if (!isReliable && m_services.RandomInt(1, 100) <= wire.Loss) return -1;
-    int64_t now = ServerClock::Steady() / 1000;
-    int64_t due = now + std::max(1, wire.Delay + m_services.RandomInt(0, std::max(0, wire.Jitter)));
-    if (isReliable) due = last = std::max(due, last + 1);
-    return due - now;
 }
 int32_t UserPort::UserOf(int peer) const {
     auto found = m_users.find(peer);

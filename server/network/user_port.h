@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <unordered_map>
@@ -21,7 +22,7 @@ using wire::UdpDelivery;
 using wire::UdpEvent;
 
 // A UDP port for packets of signed-in users. Each has one connection at a time: the game that signed in last replaces
-// older ones. Faults that tests switch on are injected here.
+// older ones.
 class UserPort {
   public:
     // mostUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
@@ -92,10 +93,10 @@ class UserPort {
     struct Caller {
         int Peer = 0;
         uint32_t Address = 0;
-        std::string SignIn = {};               // Token::SignIn of the access token
-        int64_t Since = 0;                     // Token::Since of the access token
-        std::map<uint8_t, std::string> Faults; // for the responses to pending requests, by type
-        int64_t LastIn = 0, LastOut = 0; // ms; due times of the latest delayed reliable messages, to keep the order
+        std::string SignIn = {};             // Token::SignIn of the access token
+        int64_t Since = 0;                   // Token::Since of the access token
+        std::map<uint8_t, FaultRule> Faults; // for the responses to pending requests, by type
+        int64_t LastIn = 0, LastOut = 0;     // ms; due times of the latest delayed reliable messages, to keep the order
     };
     struct QueuedEvents { // received, not handled yet
         std::deque<UdpEvent> Events;
@@ -117,13 +118,17 @@ class UserPort {
     void SendMessage(int32_t user, Bytes message, UdpDelivery delivery);
     void SendAfterCommit(int32_t user, Bytes message);
     void SendAnswer(int32_t user, Bytes message);
-    void SendFaulty(int32_t user, Bytes message, const std::string& fault);
     void Push(int32_t user, Bytes message, UdpDelivery delivery);
     void Later(int64_t ms, int peer, std::function<void()> run);
-    // Simulated delay of a message in ms; below 0: it is lost.
-    int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
     int32_t UserOf(int peer) const; // 0: none
     void RemoveCaller(std::map<int32_t, Caller>::iterator caller);
+
+    // For tests (user_port_faults.cpp).
+    std::optional<FaultRule> FaultOf(int32_t user, const Bytes& message);
+    void HandleFaulty(int32_t user, const Bytes& data, const FaultRule& rule);
+    void SendFaulty(int32_t user, Bytes message, UdpDelivery delivery, const FaultRule& rule);
+    // Simulated delay of a message in ms; below 0: it is lost.
+    int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
 
     std::string m_name;
     ThrottledLog m_log;
