@@ -29,7 +29,6 @@ struct State {
     float SinceOpened = 0; // seconds since the last attempt to open a sound card
     glm::vec3 Listener{0}, Right{1, 0, 0};
     std::vector<AudioSource*> Sources;
-    std::map<std::string, float, std::less<>> Muted; // volumes before muting
     bool IsListening = false;
     std::vector<Audio::PlayedSound> Played;
     std::vector<float>* Record = nullptr;
@@ -237,27 +236,10 @@ void NamedSound::Play(const PlaySettings& how) const { Audio::Play(Clip(), how);
 void NamedSound::PlayAt(glm::vec3 place, const PlaySettings& how) const { Audio::PlayAt(Clip(), place, how); }
 
 void Audio::SetVolume(std::string_view group, float volume, float fadeSeconds) {
-    volume = std::clamp(volume, 0.f, 1.f);
-    if (auto muted = It().Muted.find(group); muted != It().Muted.end())
-        muted->second = volume;
-    else
-        It().Mixer.SetVolume(group, volume, fadeSeconds);
+    It().Mixer.SetVolume(group, std::clamp(volume, 0.f, 1.f), fadeSeconds);
 }
 float Audio::Volume(std::string_view group) { return It().Mixer.Volume(group); }
 
-void Audio::SetMuted(std::string_view group, bool isMuted) {
-    auto& muted = It().Muted;
-    if (isMuted == IsMuted(group)) return;
-    if (isMuted) {
-        muted.emplace(group, Volume(group));
-        It().Mixer.SetVolume(group, 0, 0);
-        return;
-    }
-    auto it = muted.find(group);
-    It().Mixer.SetVolume(group, it->second, 0);
-    muted.erase(it);
-}
-bool Audio::IsMuted(std::string_view group) { return It().Muted.contains(group); }
 std::vector<std::string> Audio::Groups() {
     std::vector<std::string> names;
     for (const SoundGroup& group : It().Mixer.Groups())

@@ -52,8 +52,6 @@ void PlayAt(const SoundRef& clip, glm::vec3 place, const PlaySettings& how = {.I
 // Volumes go from 0 to 1, optionally with a fade. The group "" is the master volume.
 void SetVolume(std::string_view group, float volume, float fadeSeconds = 0);
 float Volume(std::string_view group);
-void SetMuted(std::string_view group, bool isMuted);
-bool IsMuted(std::string_view group);
 std::vector<std::string> Groups(); // without ""
 void Pause(bool isPaused);         // pauses everything while the program is in the background
 

@@ -45,7 +45,6 @@ int ScriptValue::Type() const {
     return lua_type(lua, -1);
 }
 bool ScriptValue::IsNil() const { return Type() == LUA_TNIL; }
-bool ScriptValue::IsBool() const { return Type() == LUA_TBOOLEAN; }
 bool ScriptValue::IsNumber() const { return Type() == LUA_TNUMBER; }
 bool ScriptValue::IsText() const { return Type() == LUA_TSTRING; }
 bool ScriptValue::IsTable() const { return Type() == LUA_TTABLE; }

@@ -361,13 +361,4 @@ void Fonts::LayOut(std::string_view text, const TextStyle& style, TextLayout& ou
     out.Size.y = out.LineHeight * float(out.Lines.size());
 }
 
-std::string WithoutTags(std::string_view text) {
-    std::string out;
-    for (char letter : text) {
-        out += letter;
-        if (letter == '<') out += "\u200b"; // a zero-width space keeps it from starting a tag
-    }
-    return out;
-}
-
 } // namespace engine

@@ -49,7 +49,4 @@ void LayOut(std::string_view text, const TextStyle& style, TextLayout& out); // 
 void Add(std::string_view name, const std::vector<std::string>& files);
 } // namespace Fonts
 
-// Escapes "<" in text written by players, so that it can't contain tags.
-std::string WithoutTags(std::string_view text);
-
 } // namespace engine

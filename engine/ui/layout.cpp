@@ -160,16 +160,6 @@ void SetLocalPosition(Object& object, vec2 position) {
     object.Rect->Position = position + (around.Pivot - 0.5f) * around.Size - Anchor(object, around.Size);
 }
 
-vec2 OffsetMin(const Object& object) {
-    const Rect& rect = *object.Rect;
-    return rect.Position - rect.SizeDelta * rect.Pivot;
-}
-vec2 OffsetMax(const Object& object) { return OffsetMin(object) + object.Rect->SizeDelta; }
-void SetOffsets(Object& object, vec2 min, vec2 max) {
-    object.Rect->SizeDelta = max - min;
-    object.Rect->Position = min + (max - min) * object.Rect->Pivot;
-}
-
 static void SetExtent(Object& object, int axis, float extent) {
     Rect& rect = *object.Rect;
     rect.SizeDelta[axis] = extent - (rect.AnchorMax[axis] - rect.AnchorMin[axis]) * Around(object).Size[axis];

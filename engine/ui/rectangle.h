@@ -23,10 +23,6 @@ void SetCanvasPosition(Object& object, vec2 position);
 vec2 LocalPosition(const Object& object); // of its pivot, relative to the parent's pivot
 void SetLocalPosition(Object& object, vec2 position);
 
-// Distances of the lower left and upper right corners from the anchors.
-vec2 OffsetMin(const Object& object);
-vec2 OffsetMax(const Object& object);
-void SetOffsets(Object& object, vec2 min, vec2 max);
 void SetWidth(Object& object, float width); // independent of its anchors
 void SetHeight(Object& object, float height);
 

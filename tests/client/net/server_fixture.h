@@ -12,11 +12,13 @@
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_mode_asset_config.h"
-#include "client/tables/table_file.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
 #include "engine/app/settings.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
 #include "server/game_server.h"
 #include "tests/client/net/friend.h"
 #include "tests/client/use_content.h"
@@ -34,7 +36,7 @@ class ServerFixture : public testing::Test {
         Server = std::make_unique<server::GameServer>(options);
         Server->Start();
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "server_fixture_settings.json");
-        auto queues = client::ReadTable<client::MatchQueueConfig>("MatchQueueConfig");
+        auto queues = engine::ReadData<client::MatchQueueConfig>("Packages/Configs/MatchQueueConfig");
         client::MatchServerData node;
         node.name = "Home";
         node.lobbyUrl = Server->BaseUrl();

@@ -195,21 +195,12 @@ TEST_F(AudioTest, VolumeAndPanFollowThePosition) {
     }
 }
 
-TEST_F(AudioTest, GroupsHaveVolumesAndCanBeMuted) {
+TEST_F(AudioTest, GroupsHaveVolumes) {
     SoundRef clip = Tone("Wind", 1, "Ambience");
-    auto loudness = [&] {
-        Scene::Step(0.1f);
-        Audio::Play(clip);
-        return Audio::TakePlayedSounds().at(0).Loudness;
-    };
     Audio::SetVolume("Ambience", 0.5f);
-    EXPECT_FLOAT_EQ(loudness(), 0.5f);
-    Audio::SetMuted("Ambience", true);
-    EXPECT_FLOAT_EQ(loudness(), 0);
-    Audio::SetVolume("Ambience", 0.25f); // changed in the settings while muted
-    EXPECT_FLOAT_EQ(loudness(), 0);
-    Audio::SetMuted("Ambience", false);
-    EXPECT_FLOAT_EQ(loudness(), 0.25f);
+    Scene::Step(0.1f);
+    Audio::Play(clip);
+    EXPECT_FLOAT_EQ(Audio::TakePlayedSounds().at(0).Loudness, 0.5f);
 }
 
 TEST_F(AudioTest, FadesCanEndASound) {

@@ -42,9 +42,6 @@ TEST_F(LayoutTest, RectanglesCanBeQueriedAndSet) {
     EXPECT_NEAR(glm::distance(CanvasPosition(in), vec2(120, 40)), 0, 0.01f);
     vec2 screen = LocalToScreen(in, {3, 4});
     EXPECT_NEAR(glm::distance(ScreenToLocal(in, screen), vec2(3, 4)), 0, 0.01f);
-    SetOffsets(in, {5, 6}, {-7, -8});
-    EXPECT_EQ(OffsetMin(in), vec2(5, 6));
-    EXPECT_EQ(OffsetMax(in), vec2(-7, -8));
 }
 
 TEST_F(LayoutTest, RowsAndGridsPlaceTheirChildren) {

@@ -34,13 +34,9 @@ TEST_F(TextTest, TagsSetColoursSizesAndIcons) {
         Fonts::LayOut(each.Text, {}, layout);
         EXPECT_EQ(layout.Glyphs.size(), each.Glyphs) << each.Text << ": " << each.Why;
     }
-    TextLayout shown;
-    Fonts::LayOut(WithoutTags("<size=900>me"), {}, shown);
-    EXPECT_EQ(shown.Lines[0].Width, [] { // same width as the text without tags
-        TextLayout plain;
-        Fonts::LayOut("<size=900>me", {.Tags = false}, plain);
-        return plain.Lines[0].Width;
-    }());
+    TextLayout byPlayer;
+    Fonts::LayOut("<size=900>me", {.Tags = false}, byPlayer);
+    EXPECT_EQ(byPlayer.Glyphs.size(), 12u);
 }
 
 TEST_F(TextTest, LinesWrapOrEndWithAnEllipsis) {
