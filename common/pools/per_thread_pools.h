@@ -3,8 +3,8 @@
 #include "common/pools/leased_pool.h"
 
 // Leased pools with one instance per thread, so that no locks are needed. Items are held until they are returned
-// (SetHold), as the simulation's slices use them. For a temporary list within one function, PooledList (typed_pools.h)
-// is simpler.
+// (SetHold). The game doesn't use them yet: for a temporary list within one function, PooledList (typed_pools.h) is
+// simpler.
 namespace common {
 
 template <class T, class... P>

@@ -3,6 +3,7 @@
 
 // Lends whole pools for 16 ms each, from a registry per thread. They aren't returned: a user sets its own delegates,
 // and must not use the pool after its lease. A new pool is lent without a lease, so the next user may get it at once.
+// The game doesn't use it yet.
 namespace common {
 
 template <class T, class... P>
