@@ -16,6 +16,8 @@
 // continues after each wait on the main thread:
 //     Task<std::string> Fetch() { auto reply = co_await Get(url); co_return reply.Text; }
 // Dropping a task doesn't cancel it; if it then fails, its exception is logged.
+// GCC 12 destroys some arguments of an awaited call twice: aggregates in braces, and lambdas with captures. For these,
+// store the task before awaiting it.
 namespace common {
 
 namespace MainThread {

@@ -85,8 +85,7 @@ void TestUtils::SetUrl(std::string url, int32_t version, int32_t uid) {
 void TestUtils::SetData(std::string roomData) { s_roomData = std::move(roomData); }
 
 static common::Task<> Post(engine::WebRequest request) { // doesn't log the URL: it is a secret
-    engine::WebCall call = engine::SendWeb(std::move(request));
-    engine::WebReply reply = co_await call;
+    engine::WebReply reply = co_await engine::SendWeb(std::move(request));
     if (reply.IsSuccess())
         common::SimLog::Error("The report is posted: {0}", reply.Body);
     else

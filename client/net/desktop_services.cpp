@@ -103,8 +103,7 @@ class DesktopAuth : public AuthService {
 
     Task<> UpdatePlayerName(std::string name) override {
         std::string body = JsonWriter(true).Object().Name("name").Value(name).End().Text();
-        engine::WebCall call = Post("/auth/name", body, m_session.accessToken);
-        WebReply reply = co_await call;
+        WebReply reply = co_await Post("/auth/name", body, m_session.accessToken);
         if (reply.Status == 401) Expired.Raise();
         if (!reply.IsSuccess()) throw RequestFailedError(ProblemOf(reply));
     }
@@ -129,8 +128,7 @@ class DesktopAuth : public AuthService {
         if (kept.empty()) co_return;
         JsonWriter body(true);
         body.Object().Name("sessionToken").Value(kept).Name("stays").Value(stays);
-        engine::WebCall call = Post("/auth/sign-out", body.End().Text());
-        co_await call;
+        co_await Post("/auth/sign-out", body.End().Text());
     }
     static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
 
@@ -156,8 +154,7 @@ class DesktopAuth : public AuthService {
 
     Task<> SignIn(std::string path, std::string body) {
         if (const auto signOut = m_signOut) co_await *signOut;
-        engine::WebCall call = Post(path, std::move(body));
-        WebReply reply = co_await call;
+        WebReply reply = co_await Post(path, std::move(body));
         Session session;
         if (reply.IsSuccess()) {
             try {
@@ -244,8 +241,7 @@ class DesktopApp : public AppServices {
         const std::optional<std::string> text = common::TryReadFile(CrashFile());
         if (!text) co_return;
         std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 4000)).End().Text();
-        engine::WebCall call = Post("/report", body);
-        WebReply reply = co_await call;
+        WebReply reply = co_await Post("/report", body);
         std::error_code ignored; // a file that stays is sent again at the next start
         if (reply.IsSuccess()) std::filesystem::remove(CrashFile(), ignored);
     }

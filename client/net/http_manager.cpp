@@ -156,12 +156,10 @@ Task<WebReply> SendWithRetries(WebRequest request) {
     const int32_t limit = request.Timeout;
     request.Timeout = std::min(limit, FirstTimeout);
     for (int32_t pause = 300;; pause = std::min(2 * pause, 2000)) {
-        WebCall call = engine::SendWeb(request);
-        WebReply reply = co_await call;
+        WebReply reply = co_await engine::SendWeb(request);
         const auto after = int32_t(duration_cast<milliseconds>(steady_clock::now() - begin).count()) + pause;
         if ((IsAnswer(reply) && !IsTooEarly(reply)) || after >= std::min(limit, TotalTimeout)) co_return reply;
-        Task<> wait = common::Delay(pause);
-        co_await wait;
+        co_await common::Delay(pause);
         request.Timeout = limit - after;
     }
 }
@@ -263,8 +261,7 @@ Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string quer
     Counted counted(isSilence);
     WebRequest request = Prepare("GET", path);
     request.Url = ParseUrlParams(request.Url, queryJson);
-    Task<WebReply> answer = SendWithRetries(request);
-    WebReply reply = co_await answer;
+    WebReply reply = co_await SendWithRetries(request);
     co_return ReadAnswer(request.Url, reply);
 }
 
@@ -275,14 +272,12 @@ static Task<> FetchLateAnswer(WebRequest request, UnansweredCall call) {
     auto isIt = [&](const UnansweredCall& each) { return each.IdempotencyKey == call.IdempotencyKey; };
     request.Headers.emplace_back("Only-Answered", "1");
     for (int32_t pause = 1000;; pause = std::min(2 * pause, 5000)) {
-        Task<> wait = common::Delay(pause);
-        co_await wait;
+        co_await common::Delay(pause);
         if (std::ranges::none_of(UnansweredCalls(), isIt)) co_return; // the player repeated the request, or signed out
         for (auto& [name, value] : request.Headers)
             // The access token may have been renewed.
             if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token();
-        WebCall sent = engine::SendWeb(request);
-        WebReply reply = co_await sent;
+        WebReply reply = co_await engine::SendWeb(request);
         if (!IsAnswer(reply) || reply.Status == 401) continue;
         if (std::erase_if(UnansweredCalls(), isIt) > 0) Host().NotifyScripts("Late_Answer", {call.Path, reply.Body});
         co_return;
@@ -293,8 +288,7 @@ Task<std::string> HttpManager::PostAsyncByTask(std::string path, std::string bod
     const UnansweredCall call{path, bodyJson, TakeIdempotencyKey(path, bodyJson)};
     WebRequest request = Prepare("POST", path);
     Fill(request, bodyJson, call.IdempotencyKey);
-    Task<WebReply> answer = SendWithRetries(request);
-    WebReply reply = co_await answer;
+    WebReply reply = co_await SendWithRetries(request);
     const bool isLost = !IsAnswer(reply);
     if (!m_token.empty() && (isLost || reply.Status == 401)) {
         constexpr size_t MaxOpen = 8; // limits the list while there is no network
@@ -311,8 +305,7 @@ Task<std::string> HttpManager::OtherGetAsyncByTask(std::string url, std::string 
     WebRequest request{.Url = ParseUrlParams(std::move(url), queryJson)};
     request.Timeout = (timeout == 0 ? Timeout : timeout) * 1000;
     std::string asked = request.Url;
-    WebCall call = engine::SendWeb(std::move(request));
-    WebReply reply = co_await call;
+    WebReply reply = co_await engine::SendWeb(std::move(request));
     co_return ReadOther(asked, reply);
 }
 

@@ -41,8 +41,7 @@ std::optional<CommonResult<T>> ReadAnswer(const std::string& name, const std::st
 template <class T>
 common::Task<std::optional<CommonResult<T>>> GetAsync(std::string url, Pairs headers = {}, Pairs query = {}) {
     if (!query.empty()) url = AddQuery(url, query);
-    engine::WebCall call = Send("GET", url, headers, std::nullopt);
-    engine::WebReply reply = co_await call;
+    engine::WebReply reply = co_await Send("GET", url, headers, std::nullopt);
     co_return ReadAnswer<T>("GetAsync", url, reply);
 }
 // body: the JSON of a record, or none.
@@ -51,8 +50,7 @@ common::Task<std::optional<CommonResult<T>>> PostAsync(std::string url, std::opt
                                                        Pairs headers = {}, Pairs query = {},
                                                        int32_t timeout = Timeout) {
     if (!query.empty()) url = AddQuery(url, query);
-    engine::WebCall call = Send("POST", url, headers, body, timeout);
-    engine::WebReply reply = co_await call;
+    engine::WebReply reply = co_await Send("POST", url, headers, body, timeout);
     co_return ReadAnswer<T>("PostAsync", url, reply);
 }
 

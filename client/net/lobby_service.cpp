@@ -49,18 +49,15 @@ common::Task<Result<CheckRoomResponse>> LobbyService::CheckRoomAsync() {
     constexpr int32_t Timeout = 5000; // ms; short, as callers repeat the check
     constexpr int32_t SignedOut = 401;
     for (bool isRenewed = false;; isRenewed = true) {
-        auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
-        auto answer = co_await post;
+        auto answer = co_await HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
         if (isRenewed || !answer || answer->Status != SignedOut || !Host().RenewSignIn) co_return answer;
-        common::Task<bool> renew = Host().RenewSignIn(); // the token may have expired while the device was asleep
-        if (!co_await renew) co_return answer;
+        if (!co_await Host().RenewSignIn()) co_return answer; // the token may have expired while the device was asleep
     }
 }
 common::Task<Result<GetRoomResponse>> LobbyService::GetRoomAsync(GetRoomRequest request) {
     if (!ServerUtils::Info) co_return CommonResult<GetRoomResponse>::Fail("No available server node");
     LoggerManager::UInfo(common::Format("GetRoom, RoomId[{0}], url: {1}", request.RoomId, LobbyUrl()));
-    auto post = Post<GetRoomResponse>("/room/get", request);
-    co_return co_await post;
+    co_return co_await Post<GetRoomResponse>("/room/get", request);
 }
 
 common::Task<Result<LobbyRoom>> LobbyService::GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb) {
@@ -91,8 +88,7 @@ common::Task<Result<std::vector<ChatUserData>>> LobbyService::GetChatUsersAsync(
         else
             known.push_back(found->second);
     }
-    auto post = Post<std::vector<ChatUserData>>("/lobby/chat/users", unknown);
-    Result<std::vector<ChatUserData>> answer = co_await post;
+    Result<std::vector<ChatUserData>> answer = co_await Post<std::vector<ChatUserData>>("/lobby/chat/users", unknown);
     if (answer && answer->Success) {
         if (!answer->Data) answer->Data.emplace();
         for (const ChatUserData& user : *answer->Data) (*cache)[user.UserId] = user;

@@ -92,8 +92,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     engine::Ref<LobbyTeamUtils> self = this;
     const int number = ++m_try;
     m_isAsking = true;
-    auto check = LobbyService.CheckRoomAsync();
-    auto answer = co_await check;
+    auto answer = co_await LobbyService.CheckRoomAsync();
     if (!self || number != m_try) co_return;
     m_isAsking = false;
     if (isConnect) { // a second connection would count as a login on another device
@@ -189,8 +188,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     m_lostRoom = 0;
     SetMoving(true);
     GetRoomRequest request{roomId};
-    auto get = LobbyService.GetRoomAsync(request);
-    auto answer = co_await get;
+    auto answer = co_await LobbyService.GetRoomAsync(request);
     if (!self) co_return;
     if (!answer || !answer->Success || !answer->Data) {
         std::string message = answer ? answer->Message : "";
@@ -206,8 +204,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     m_roomToConnect = CheckRoomResponse{roomId, room.ServerIp, room.ServerPort};
     Disconnect(true, nullptr);
     for (int tries = 0; isConnect && tries < 100; ++tries) { // two connections would count as two devices
-        common::Task<> pause = common::Delay(20);
-        co_await pause;
+        co_await common::Delay(20);
         if (!self) co_return;
     }
     LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().Token());

@@ -64,8 +64,7 @@ common::Task<bool> TryReconnect(RoomCheckResponse room, std::function<bool()> is
     MatchNetwork& network = MatchManager::Network();
     network.Connect(room.ServerIp, room.ServerPort, Host().Token());
     for (int waited = 0; waited < Timeout; waited += Pause) {
-        common::Task<> pause = common::Delay(Pause);
-        co_await pause;
+        co_await common::Delay(Pause);
         if (network.InRoom()) co_return true;
         if (isOver()) co_return false;
         if (network.IsIdle()) break;
@@ -83,16 +82,14 @@ common::Task<> Reconnect() {
     MatchFlow::SetStep(MatchStep::Reconnecting);
     int32_t timeout = 3000; // ms; doubled with each attempt, for slow networks
     for (int refusals = 0; refusals < MaxRefusals;) {
-        common::Task<RoomCheck> ask = MatchService::AskForRoom(timeout);
-        const RoomCheck check = co_await ask;
+        const RoomCheck check = co_await MatchService::AskForRoom(timeout);
         if (isOver()) co_return;
         timeout = std::min(timeout * 2, HttpUtils::Timeout);
         if (check.IsAnswered && !check.Room) {
             // No error message for players who wanted to leave, or who are asked to sign in again.
             g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
             if (!MatchFlow::IsInRoom()) break;
-            common::Task<> look = ServerUtils::UpdateServerInfoAsync({}, {});
-            co_await look;
+            co_await ServerUtils::UpdateServerInfoAsync({}, {});
             if (isOver()) co_return;
             const bool isGone = ServerUtils::Info && ServerUtils::Info->Since > BattleMatchData::Time;
             WhyLost = isGone ? "Match_Gone" : "Match_Over";
@@ -101,8 +98,7 @@ common::Task<> Reconnect() {
         // Lets screens check whether the device is offline.
         if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep");
         if (check.Room) {
-            common::Task<bool> reach = TryReconnect(*check.Room, isOver);
-            const bool isBack = co_await reach;
+            const bool isBack = co_await TryReconnect(*check.Room, isOver);
             if (number != g_connections) co_return;
             if (isBack) {
                 if (!isOver()) MatchFlow::SetStep(before); // otherwise the room packet has set it already
@@ -113,8 +109,7 @@ common::Task<> Reconnect() {
             }
             LeavesSilentRoom = ++refusals == MaxRefusals;
         }
-        common::Task<> pause = common::Delay(ReconnectInterval);
-        co_await pause;
+        co_await common::Delay(ReconnectInterval);
         if (isOver()) co_return;
     }
     End();
@@ -151,8 +146,7 @@ void ListenToConnection() {
 
 common::Task<> ConnectionEnd() {
     while (InGaming) {
-        common::Task<> end = g_waitForEnd.emplace_back().GetTask();
-        co_await end;
+        co_await g_waitForEnd.emplace_back().GetTask();
         co_await common::Delay(1); // other handlers of the disconnect run first
     }
 }
@@ -187,8 +181,7 @@ bool Connect(const std::string& ip, int32_t port) {
 }
 
 static common::Task<> EndLeaveInTime(int number) {
-    common::Task<> wait = common::Delay(LeaveTimeout);
-    co_await wait;
+    co_await common::Delay(LeaveTimeout);
     if (number != g_leaves || !g_connection.LeaveCall || !MatchManager::Network().IsConnected()) co_return;
     g_connection.IsSilent = true;
     MatchManager::Network().Disconnect(0);

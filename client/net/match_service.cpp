@@ -75,22 +75,18 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     }
     m_isMatching = true;
     const int search = ++m_search;
-    if (auto before = m_creation) { // a cancelled search: its ticket must not be created after the new one
-        common::Task<> answer = before->GetTask();
-        co_await answer;
-    }
+    // A cancelled search: its ticket must not be created after the new one.
+    if (auto before = m_creation) co_await before->GetTask();
     if (search != m_search) co_return;
     const auto creation = m_creation = std::make_shared<common::TaskSource<>>();
     std::optional<CommonResult<TicketCreateResponse>> envelope;
     std::exception_ptr problem;
     try {
         for (const int64_t begun = TimeUtils::PassedTime();;) {
-            auto create = Create(data);
-            envelope = co_await create;
+            envelope = co_await Create(data);
             const bool isLost = Answer<TicketCreateResponse>(envelope).Status == -1;
             if (!isLost || search != m_search || TimeUtils::PassedTime() - begun > SilenceWarningTime) break;
-            common::Task<> pause = common::Delay(PollInterval);
-            co_await pause;
+            co_await common::Delay(PollInterval);
         }
     } catch (...) {
         problem = std::current_exception();
@@ -122,11 +118,9 @@ common::Task<> MatchService::PollTicketStatus(std::string ticketId, int32_t matc
     m_lastAnswer = TimeUtils::PassedTime();
     int loop = ++m_loop;
     while (m_isMatching && loop == m_loop) {
-        common::Task<bool> check = CheckTicketStatus();
-        bool goesOn = co_await check;
+        bool goesOn = co_await CheckTicketStatus();
         if (!goesOn) break;
-        common::Task<> pause = common::Delay(PollInterval);
-        co_await pause;
+        co_await common::Delay(PollInterval);
     }
 }
 
@@ -134,8 +128,7 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     auto self = shared_from_this();
     if (!m_isMatching || TicketId.empty()) co_return false;
     std::string id = TicketId;
-    auto post = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"), {}, {}, {}, PollTimeout);
-    auto envelope = co_await post;
+    auto envelope = co_await HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"), {}, {}, {}, PollTimeout);
     if (!m_isMatching || id != TicketId) co_return false; // cancelled or replaced while the answer was on its way
     Answer<TicketGetResponse> answer(envelope);
     if (answer.Success) {
@@ -186,12 +179,10 @@ bool MatchService::OnStatus(const TicketGetResponse& ticket) {
 common::Task<bool> MatchService::CompleteMatchAsync() {
     auto self = shared_from_this();
     if (!m_isMatching) co_return false;
-    common::Task<bool> check = CheckTicketStatus();
-    bool isWaiting = co_await check;
+    bool isWaiting = co_await CheckTicketStatus();
     if (!isWaiting || TicketId.empty()) co_return false;
     std::string id = TicketId;
-    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(id, "/complete"));
-    auto envelope = co_await post;
+    auto envelope = co_await HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(id, "/complete"));
     if (envelope) common::SimLog::Info("Complete match async:" + common::ToJson(*envelope));
     Answer<TicketDeleteResponse> answer(envelope);
     if (answer.Success)
@@ -212,16 +203,14 @@ common::Task<bool> MatchService::CancelMatchAsync() {
 common::Task<> MatchService::DeleteTicket(std::string id, int search) {
     auto self = shared_from_this();
     const std::string remove = TicketUrl(id, "/delete"); // built now, as ServerUtils::Info may be gone after the await
-    auto get = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
-    auto state = co_await get;
+    auto state = co_await HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
     Answer<TicketGetResponse> answer(state);
     if (answer.Success && answer.Data.State == MatchTicketState::MatchFound) {
         if (search == m_search && !MatchUtils::InGaming)
             GameEvent::DispatchEvent("Match_Found", {answer.Data.ServerIp, answer.Data.ServerPort});
         co_return;
     }
-    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(remove);
-    auto envelope = co_await post;
+    auto envelope = co_await HttpUtils::PostAsync<TicketDeleteResponse>(remove);
     if (!envelope) co_return;
     common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
     const Answer<TicketDeleteResponse> deleted(envelope);
@@ -237,8 +226,7 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
     for (const bool isRenewed : {false, true}) {
         if (!ServerUtils::Info) break;
         const std::string url = ServerUtils::Info->MatchUrl + "/match/room/check";
-        auto post = HttpUtils::PostAsync<RoomCheckResponse>(url, {}, {}, {}, timeout);
-        auto envelope = co_await post;
+        auto envelope = co_await HttpUtils::PostAsync<RoomCheckResponse>(url, {}, {}, {}, timeout);
         check.IsAnswered = envelope && envelope->Status != -1;
         if (envelope && envelope->Success) {
             check.Room = envelope->Data;
@@ -248,8 +236,7 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
         LoggerManager::UError(common::Format("CheckRoom failed: {0} - {1}", envelope->Status, envelope->Message));
         if (envelope->Status != SignedOut) break;
         if (!isRenewed && Host().RenewSignIn) { // the token may have expired while the device was asleep
-            common::Task<bool> renew = Host().RenewSignIn();
-            if (co_await renew) continue;
+            if (co_await Host().RenewSignIn()) continue;
         }
         check.IsSignedOut = true;
         // The reason is unknown: a reset server may not know the account.
@@ -259,8 +246,7 @@ common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
     co_return check;
 }
 common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
-    auto ask = AskForRoom();
-    const RoomCheck check = co_await ask;
+    const RoomCheck check = co_await AskForRoom();
     co_return check.Room;
 }
 

@@ -85,8 +85,7 @@ common::Task<> Match(MatchService::StartCallback callback) {
     if (manager.IsInMatch() || GameData::IsSignedInElsewhere) co_return;
     std::string problem;
     try {
-        common::Task<> start = manager.StartMatchAsync(MatchData, callback);
-        co_await start;
+        co_await manager.StartMatchAsync(MatchData, callback);
         co_return;
     } catch (const std::exception& error) {
         problem = std::string("Failed to start match: ") + error.what();

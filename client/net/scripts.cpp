@@ -23,8 +23,7 @@ static T FromTable(const ScriptValue& table) {
 
 // The address of the battle to rejoin; nil: none.
 static common::Task<ScriptValue> CheckRoom() {
-    auto check = MatchUtils::CheckRoomAsync();
-    const auto room = co_await check;
+    const auto room = co_await MatchUtils::CheckRoomAsync();
     co_return room ? AsTable(*room) : ScriptValue();
 }
 

@@ -149,21 +149,17 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
     const int64_t begun = TimeUtils::PassedTime();
     g_rttTotalCount = totalCount;
     g_rttCurrentCount = 0;
-    common::Task<> rounds = common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
-    co_await rounds;
+    co_await common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
     for (MatchServerData& node : ActiveNodes)
         if (g_lastAnswers[node.id] < begun) node.rtt = SilentLatency;
     std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
-    for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100) {
-        common::Task<> longer = common::Delay(100);
-        co_await longer;
-    }
+    for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100)
+        co_await common::Delay(100);
 }
 
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
     int64_t start = TimeUtils::NowLongTimeStamp();
-    common::Task<> test = TestBestNodeAsync(totalCount);
-    co_await test;
+    co_await TestBestNodeAsync(totalCount);
     LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", TimeUtils::NowLongTimeStamp() - start));
     if (ActiveNodes.empty()) {
         auto node = std::ranges::find(AllNodes(), std::string("North-America-1"), &MatchServerData::name);
@@ -180,15 +176,13 @@ common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
     }
     MatchServerData chosen = Node();
     std::optional<MatchServerData> wanted = IsNodeActive(chosen.id) ? chosen : BestNode;
-    common::Task<> update = UpdateServerInfoAsync(callback, wanted);
-    co_await update;
+    co_await UpdateServerInfoAsync(callback, wanted);
 }
 
 common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServerData> tempNode) {
     static LobbyService service;
     MatchServerData node = tempNode.value_or(MatchServerData());
-    auto ask = service.GetServerInfoAsync(node);
-    auto answer = co_await ask;
+    auto answer = co_await service.GetServerInfoAsync(node);
     bool ok = answer && answer->Success && answer->Data;
     if (ok) {
         Info = answer->Data;

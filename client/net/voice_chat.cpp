@@ -130,24 +130,16 @@ bool VoiceChatControl::IsMicPermissionGranted() const {
 }
 common::Task<> VoiceChatControl::AskForPermissions() {
     if (!Host().AskForPermission) co_return;
-    if (IsAndroid12AndUp()) {
-        common::Task<> bluetooth = Host().AskForPermission(GetBluetoothConnectPermissionCode());
-        co_await bluetooth;
-    }
-    common::Task<> microphone = Host().AskForPermission("android.permission.RECORD_AUDIO");
-    co_await microphone;
+    if (IsAndroid12AndUp()) co_await Host().AskForPermission(GetBluetoothConnectPermissionCode());
+    co_await Host().AskForPermission("android.permission.RECORD_AUDIO");
 }
 
 common::Task<> VoiceChatControl::Login() {
     auto service = m_service;
-    if (!IsMicPermissionGranted()) {
-        common::Task<> ask = AskForPermissions();
-        co_await ask;
-    }
+    if (!IsMicPermissionGranted()) co_await AskForPermissions();
     if (service->IsLoggedIn()) co_return;
     try {
-        common::Task<> login = service->Login(OwnName());
-        co_await login;
+        co_await service->Login(OwnName());
     } catch (const std::exception& error) {
         if (!IsHarmless(error)) throw;
         LoggerManager::UError(error.what());
@@ -156,14 +148,10 @@ common::Task<> VoiceChatControl::Login() {
 
 common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
     auto service = m_service;
-    if (!service->IsLoggedIn()) {
-        common::Task<> login = Login();
-        co_await login;
-    }
+    if (!service->IsLoggedIn()) co_await Login();
     bool isRefused = false;
     try {
-        common::Task<> join = service->JoinGroupChannel(teamName);
-        co_await join;
+        co_await service->JoinGroupChannel(teamName);
     } catch (const common::InvalidOperationError&) {
         isRefused = true;
     } catch (const std::exception& error) {
@@ -172,8 +160,7 @@ common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
     }
     if (isRefused) { // the next switch logs in again
         LoggerManager::UError("Parlan JoinRoom Failed");
-        common::Task<> logout = service->Logout();
-        co_await logout;
+        co_await service->Logout();
         co_return;
     }
     SetCurrTeamName(teamName);
@@ -182,8 +169,7 @@ common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
 common::Task<> VoiceChatControl::LeaveRoom(std::string) {
     if (m_leaving && !m_leaving->IsDone()) return *m_leaving;
     auto leave = [](std::shared_ptr<VoiceService> service) -> common::Task<> {
-        common::Task<> all = service->LeaveAllChannels();
-        co_await all;
+        co_await service->LeaveAllChannels();
         SetCurrTeamName("");
     };
     m_leaving = leave(m_service);
@@ -196,11 +182,9 @@ common::Task<bool> VoiceChatControl::SwitchRoom(std::string teamName) {
     m_isSwitchingRoom = true;
     bool ok = true;
     try {
-        common::Task<> leave = LeaveRoom(CurrTeamName());
-        co_await leave;
+        co_await LeaveRoom(CurrTeamName());
         if (!self) co_return false;
-        common::Task<> join = JoinRoom(teamName);
-        co_await join;
+        co_await JoinRoom(teamName);
     } catch (const std::exception& error) {
         common::SimLog::Error(error.what());
         ok = false;
@@ -242,8 +226,7 @@ void Init() {
 }
 
 static common::Task<> Switch(std::string teamName) {
-    common::Task<bool> change = VoiceChatControl::Instance().SwitchRoom(teamName);
-    bool ok = co_await change;
+    bool ok = co_await VoiceChatControl::Instance().SwitchRoom(teamName);
     if (!ok || !InRoom()) co_return;
     // Stored, as the buttons read it from there.
     engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);

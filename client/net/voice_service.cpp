@@ -74,8 +74,7 @@ common::Task<std::string> VoiceTokenProvider::GetTokenAsync(std::string issuer, 
     add("t", channelUri);
     body.Name("exp").Value(int64_t(*expiration)).End();
     if (!Host().PostToBackend) throw common::InvalidOperationError("There is no backend.");
-    common::Task<std::string> post = Host().PostToBackend("vesko/auth/token", body.Text());
-    std::string text = co_await post;
+    std::string text = co_await Host().PostToBackend("vesko/auth/token", body.Text());
     auto answer = common::FromJson<CommonResult<TokenAnswer>>(text);
     LoggerManager::UInfo("GetToken " + std::string(answer.Success ? "***" : answer.Message));
     if (!answer.Success || !answer.Data) throw common::InvalidOperationError("No voice token: " + answer.Message);

@@ -177,8 +177,7 @@ static Task<> SendPrivacy() {
     if (!s_sent.empty()) co_return;
     while (s_sent != Privacy()) {
         s_sent = Privacy();
-        Task<> post = Post("account/privacy", s_sent);
-        co_await post;
+        co_await Post("account/privacy", s_sent);
     }
     s_sent.clear();
 }

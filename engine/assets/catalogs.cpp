@@ -58,8 +58,7 @@ bool IsWeb(std::string_view address) { return address.starts_with("http://") || 
 Task<std::optional<std::string>> Fetch(std::string address) {
     if (!IsWeb(address)) co_return common::TryReadFile(address);
     WebRequest request{.Url = address, .Timeout = WebTimeout};
-    WebCall call = SendWeb(request);
-    WebReply reply = co_await call;
+    WebReply reply = co_await SendWeb(request);
     if (reply.IsSuccess()) co_return std::move(reply.Body);
     common::SimLog::Warn("{0}: {1} {2}", address, reply.Status, reply.ErrorText);
     co_return std::nullopt;

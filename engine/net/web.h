@@ -11,8 +11,7 @@
 // HTTP client. Requests run on a worker thread, any number at once; code that awaits one continues on the main thread:
 //     WebCall call = SendWeb({.Url = url, .Timeout = 15000});
 //     WebReply reply = co_await call;
-// Alternatively, poll the call once a frame. (Keep the two lines above apart: GCC 12 destroys a braced argument inside
-// a co_await twice.)
+// Alternatively, poll the call once a frame. Braced requests need the two lines, see common/task.h.
 namespace engine {
 
 using WebHeaders = std::vector<std::pair<std::string, std::string>>;
