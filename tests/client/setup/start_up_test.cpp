@@ -3,11 +3,64 @@
 #include "client/net/platform_manager.h"
 #include "client/setup/config_manager.h"
 #include "client/setup/hard_update_manager.h"
+#include "client/setup/hot_update_manager.h"
+#include "client/setup/screen_hooks.h"
+#include "tests/client/headless_client.h"
 #include "tests/client/setup/update_fixture.h"
 
 namespace client {
 
+using tests::FindText;
+
 class StartUpTest : public tests::UpdateFixture {};
+
+// The whole game, started as tools/game.cpp does.
+class GameStartTest : public tests::UpdateFixture {
+  protected:
+    GameStartTest() { engine::Credentials::SetStore(std::make_unique<Vault>()); }
+    ~GameStartTest() override {
+        engine::Scene::Quit(); // while the application still exists
+        engine::Credentials::SetStore(nullptr);
+    }
+    void Draw(const char* name) {
+        const char* folder = std::getenv("PICTURES");
+        if (!folder) return;
+        App->Frame(0.25); // until boxes have opened
+        engine::SavePicture(std::string(folder) + "/" + name + ".png", {1280, 720, App->Picture()});
+    }
+    std::unique_ptr<engine::Application> App;
+};
+
+TEST_F(GameStartTest, LeadsThroughAnUpdateToTheLobby) {
+    GameSetting::SetServerUrl(Server->BaseUrl());
+    HotUpdateManager::UseEarlierDownloads();
+    App = std::make_unique<engine::Application>(engine::ApplicationOptions{.Headless = !std::getenv("PICTURES")});
+    ConnectScreens();
+    const auto isReachable = std::exchange(StartUp::IsReachable, [] { return false; });
+    StartUp::Begin();
+    ASSERT_TRUE(Shows("No network. Please check your connection!"));
+    Draw("40-no-network");
+    StartUp::IsReachable = isReachable;
+    const int64_t errors = common::SimLog::ErrorCount();
+    Press("OK");
+    ASSERT_TRUE(Shows("Checking the game's version"));
+    ASSERT_TRUE(Shows("Update"));
+    Draw("01-update");
+    Server->Admin(R"({"On": "/cdn/sounds.bundle", "Do": "delay", "Ms": 1000})");
+    Press("Update");
+    ASSERT_TRUE(Until([] {
+        const engine::Object* progress = engine::Scene::Find("ProgSlider");
+        return progress && progress->IsActiveInScene();
+    }));
+    Draw("01b-download");
+    ASSERT_TRUE(Shows("Entering the game"));
+    ASSERT_TRUE(Until([] { return !FindText("Entering the game"); })) << "the launch screen covers the login";
+    Draw("01c-login");
+    Press("PLAY AS GUEST");
+    ASSERT_TRUE(Shows("PLAY"));
+    EXPECT_EQ(News(), "new");
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
 
 TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
     GameSetting::SetServerUrl("http://127.0.0.1:9");
