@@ -16,6 +16,7 @@
 #include "common/content.h"
 #include "common/json.h"
 #include "engine/app/application.h"
+#include "engine/app/input.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
@@ -29,6 +30,7 @@
 #include "sim/model/frame.h"
 #include "sim/runtime/transform_utils.h"
 #include "tests/client/hud/hud_test.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 namespace {
@@ -293,6 +295,19 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     Play(60);
     listen();
     EXPECT_EQ(loud["MonsterFalls"].size(), 1u);
+
+    // Without bullets, the gun clicks about three times a second while the trigger is held.
+    Frame().Get<sim::Knapsack>(self).BulletBagVal = 0;
+    Frame().Get<sim::WeaponContainer>(self).Default.BulletNum = 0;
+    engine::Audio::WaitUntilRendered();
+    engine::Input::SetUsesTouch(true);
+    for (const uint32_t what : {SDL_FINGERDOWN, SDL_FINGERUP}) {
+        tools::Touch(what, 1, {1136, 580});
+        Play(60);
+    }
+    engine::Input::SetUsesTouch(false);
+    listen();
+    EXPECT_NEAR(double(loud["PistolEmpty"].size()), 6, 1);
 }
 
 // Calls for help and the loss of a teammate only sound for the team. Single players are defeated at once.
