@@ -14,6 +14,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
 #include "client/widgets/duv_text.h"
+#include "common/clock.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
@@ -145,10 +146,11 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
     if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
-        constexpr int32_t Timeout = 500, Step = 20;  // ms; the player doesn't wait longer for the server
+        constexpr int32_t Timeout = 500;             // ms; the player doesn't wait longer for the server
+        const int32_t start = common::Clock::TickCount();
         const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
             common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
-        for (int32_t waited = 0; waited < Timeout && !prize.IsDone(); waited += Step) co_await common::Delay(Step);
+        while (!prize.IsDone() && common::Clock::TickCount() - start < Timeout) co_await common::Delay(20);
     }
     ShowFinish();
 }
