@@ -312,15 +312,17 @@ TEST_P(Udp, AConnectionSurvivesAChangeOfAddress) {
 
 TEST_P(Udp, NoMessageOvertakesTheAcceptance) {
     Relay relay{ServerPort.Port()};
-    auto serve = [&] { return relay.Forward(), Server.Poll(), Client.Poll(), false; };
+    auto serve = [&] { return Server.Poll(), relay.Forward(), Client.Poll(), false; };
     ClientPort.Connect("127.0.0.1", relay.Near.Port(), "secret");
-    Await(serve, 200);
-    ASSERT_EQ(Server.Letters, "H");
+    ASSERT_TRUE(Await([&] { return serve() || Server.Letters == "H"; }));
     const int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
-    UdpSocket::Datagram lost;
-    ASSERT_TRUE(Await([&] { return relay.Far[0]->Receive(lost); }));
-    ServerPort.Send(in, ToBytes("early"), UdpDelivery::Unreliable);
+    // All datagrams before the one with this message get lost. Its size leaves no room for the acceptance in it.
+    constexpr size_t size = QuicConnection::MaxUnreliable;
+    ServerPort.Send(in, Bytes(size), UdpDelivery::Unreliable);
+    UdpSocket::Datagram early;
+    ASSERT_TRUE(Await([&] { return ServerPort.Serve(), relay.Far[0]->Receive(early) && early.Data.size() > size; }));
+    relay.Pass(relay.Near, relay.Client, early.Data);
     ServerPort.Send(in, ToBytes("later"), UdpDelivery::ReliableOrdered);
     ASSERT_TRUE(Await([&] { return serve() || Client.Letters.size() > 1; }));
     EXPECT_EQ(Client.Letters, "CR");
