@@ -1,3 +1,5 @@
+#include <set>
+
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
@@ -126,6 +128,26 @@ TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
     Press("SignIn");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
     EXPECT_EQ(GameData::UserId(), user);
+}
+
+struct PlatformSignInTest : RunningClient {
+    PlatformSignInTest() : RunningClient({.AdminKey = "k", .PlatformSignIn = true}) {}
+};
+TEST_F(PlatformSignInTest, PhonesReturnToTheAccountOfTheirPlatform) {
+    for (bool PlatformManager::*phone : {&PlatformManager::isAndroid, &PlatformManager::isIOS}) {
+        PlatformManager::Instance().*phone = true;
+        std::set<int32_t> users;
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+            EXPECT_TRUE(Node("Platform")->IsActiveInScene());
+            Press("Platform");
+            ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+            users.insert(GameData::UserId());
+            Constants::Logout();
+        }
+        EXPECT_EQ(users.size(), 1u);
+        Begin();
+    }
 }
 
 // Two clients on one computer share the stored session.

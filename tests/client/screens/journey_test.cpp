@@ -16,6 +16,7 @@
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_reward_watch_control.h"
 #include "client/screens/ui_set.h"
+#include "client/screens/ui_train_control.h"
 #include "client/screens/ui_versus_result.h"
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
@@ -27,6 +28,7 @@
 #include "sim/tables/birth_config.h"
 #include "sim/tables/reward_game_config.h"
 #include "sim/tables/versus_game_config.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -93,7 +95,12 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
             << "the player's own picture, not a random one";
         EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::Self()).NoCostTacVal, road.Name == std::string("training"))
             << "throwables are unlimited in training";
-        GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        if (auto* training = Panel<UITrainControl>()) { // has no other end
+            training->Owner().FindBelow("Exit")->Get<engine::Button>()->Click();
+            EXPECT_TRUE(Until([] { return tests::Press(Localized("Common_Tips_Confirm")); }));
+        } else {
+            GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        }
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
         Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly
         EXPECT_EQ(BattlePanels(), "");

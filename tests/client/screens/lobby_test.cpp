@@ -131,6 +131,15 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Problems, "");
+
+    const int32_t user = GameData::UserId();
+    Press("Settings");
+    Panel<UISet>()->OnDeleteAccount();
+    EXPECT_TRUE(Until([] { return tests::Press(Localized("Common_Tips_Confirm")); }));
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    EXPECT_NE(GameData::UserId(), user) << "the account wasn't deleted";
 }
 
 TEST_F(LobbyTest, SettingsApplyAtOnceAndAreSaved) {

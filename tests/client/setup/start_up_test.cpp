@@ -5,6 +5,7 @@
 #include "client/setup/hard_update_manager.h"
 #include "client/setup/hot_update_manager.h"
 #include "client/setup/screen_hooks.h"
+#include "common/safe_file.h"
 #include "tests/client/headless_client.h"
 #include "tests/client/setup/update_fixture.h"
 
@@ -56,6 +57,8 @@ TEST_F(GameStartTest, LeadsThroughAnUpdateToTheLobby) {
     ASSERT_TRUE(Shows("Entering the game"));
     ASSERT_TRUE(Until([] { return !FindText("Entering the game"); })) << "the launch screen covers the login";
     Draw("01c-login");
+    common::SafeFile::ReportWriteFailure(ENOSPC);
+    Press("Play anyway");
     Press("PLAY AS GUEST");
     ASSERT_TRUE(Shows("PLAY"));
     EXPECT_EQ(News(), "new");
