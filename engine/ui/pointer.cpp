@@ -246,10 +246,11 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     return true;
 }
 
-static float Threshold(Object* object) {
+static float Threshold(const Pointer& pointer) {
+    constexpr float Roll = 2; // factor for fingers, which roll by about a millimetre during a tap
     float least = 1e9f;
-    Send<Draggable>(object, [&](Draggable& it) { least = std::min(least, it.DragThreshold()); });
-    return least * Screen::Unit();
+    Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { least = std::min(least, it.DragThreshold()); });
+    return least * Screen::Unit() * (pointer.Id == Pointer::Mouse ? 1 : Roll);
 }
 
 bool Pointers::Move(int id, vec2 screen) {
@@ -261,7 +262,7 @@ bool Pointers::Move(int id, vec2 screen) {
     Object* dragged = now.Data.Dragged.Get();
     if (!dragged) return true;
     if (!now.Data.IsDragging) {
-        if (glm::distance(screen, now.Data.PressPosition) <= Threshold(dragged)) return true;
+        if (glm::distance(screen, now.Data.PressPosition) <= Threshold(now.Data)) return true;
         now.Data.IsDragging = true;
         Pointer pointer = now.Data;
         // The drag cancels the press of another object.

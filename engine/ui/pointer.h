@@ -37,7 +37,7 @@ struct Pressable {
 };
 struct Draggable {
     virtual ~Draggable() = default;
-    virtual float DragThreshold() const { return 8; } // distance in units before a drag begins
+    virtual float DragThreshold() const { return 8; } // units before a drag begins; doubled for fingers
     // True: also receives fingers already on the screen when it appears, and gets them back when it reappears.
     virtual bool GoesOn() const { return false; }
     virtual void OnBeginDrag(Pointer&) {}

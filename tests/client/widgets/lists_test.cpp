@@ -112,7 +112,7 @@ TEST_F(ListsTest, AnimatedScrollingTakesItsTimeUnlessTouched) {
     Wait(0.1f);
     const vec2 middle = engine::LocalToScreen(list.Owner(), vec2(0));
     engine::Pointers::Down(0, middle);
-    engine::Pointers::Move(0, middle + vec2(0, 10));
+    engine::Pointers::Move(0, middle + vec2(0, 20));
     const float stopped = list.Offset();
     Wait(0.5f);
     EXPECT_NEAR(list.Offset(), stopped, 1);

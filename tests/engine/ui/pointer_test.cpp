@@ -55,6 +55,23 @@ TEST_F(PointerTest, ADragCancelsThePressOfAnotherObject) {
     EXPECT_EQ(Heard(), "Row.down0 Row.cancel0 List.begin0 List.drag0 List.drop0 List.end0 ");
 }
 
+TEST_F(PointerTest, FingersMayRollDuringATap) {
+    Add(R"({"Name": "List", "Rect": ["Center", 0, 0, 300, 300], "DragListener": {}, "Children": [
+        {"Name": "Row", "Rect": ["Center", 0, 0, 200, 50], "Listener": {}}]})");
+    Step();
+    const struct {
+        int Id;
+        float Way; // units
+        bool IsTap;
+    } cases[] = {{Pointer::Mouse, 7, true}, {Pointer::Mouse, 12, false}, {0, 12, true}, {0, 20, false}};
+    for (const auto& each : cases) {
+        Pointers::Down(each.Id, At(0, 0));
+        Pointers::Move(each.Id, At(each.Way, 0));
+        Pointers::Up(each.Id, At(each.Way, 0));
+        EXPECT_EQ(Heard().find("click") != std::string::npos, each.IsTap) << each.Id << " " << each.Way;
+    }
+}
+
 TEST_F(PointerTest, DestroyedObjectsLoseTheirPressAndTheFingerStaysTaken) {
     Ref<Object> a = &Add(R"({"Name": "A", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}, "DragListener": {}})");
     Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 300, 300], "Listener": {}})").SetSiblingIndex(0);

@@ -42,7 +42,7 @@ TEST_F(ScrollViewTest, FollowsTheFingerAndHasInertia) {
 TEST_F(ScrollViewTest, SpringsBackFromBeyondItsEnds) {
     Step();
     Pointers::Down(0, At(0, 100));
-    Pointers::Move(0, At(0, 90));
+    Pointers::Move(0, At(0, 80));
     Pointers::Move(0, At(0, -100));
     EXPECT_LT(View.Position().y, -30); // less than the finger's way: resistance beyond the end
     EXPECT_GT(View.Position().y, -190);
