@@ -29,8 +29,8 @@ void Joystick::UpdateAxis() {
 }
 
 void Joystick::Press(int pointer, vec2 at) {
-    // A new press replaces a finger that only rests on the stick.
-    if (goesOn && m_isDown && maxDistance < moveThreshold) Cancel();
+    // A new press replaces a resting finger, except on sticks that react to one.
+    if (goesOn && !openUpdateDrag && m_isDown && maxDistance < moveThreshold) Cancel();
     if (m_isDown || !Accept(pointer)) return;
     shieldDrag = false;
     maxDistance = 0;

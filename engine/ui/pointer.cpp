@@ -112,6 +112,7 @@ void Send(Object* to, Fn&& call) {
 struct Press {
     Pointer Data;
     bool IsDown = false; // the interface handles this press
+    bool IsFree = false; // a finger that has touched no object
     Ref<Object> Hovered;
     bool GoesOn = false; // Draggable::GoesOn: keeps the finger while the dragged object is inactive
     Ref<Object> Lost;    // the dragged object, while it is inactive
@@ -233,6 +234,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     Object* over = press.Data.Over.Get();
     Object* handler = FindHandler<Pressable>(over);
     if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != handler) focus->Deactivate();
+    press.IsFree = !over && id != Pointer::Mouse;
     if (!over) return false;
     press.IsDown = true;
     press.Data.Dragged = FindHandler<Draggable>(over);
@@ -279,6 +281,7 @@ bool Pointers::Move(int id, vec2 screen) {
 
 bool Pointers::Up(int id, vec2 screen) {
     Press& press = PressOf(id);
+    press.IsFree = false;
     if (id != Pointer::Mouse) Hover(press, nullptr);
     if (!IsDown(id)) return false;
     MoveTo(PressOf(id), screen);
@@ -295,6 +298,7 @@ bool Pointers::Up(int id, vec2 screen) {
 }
 
 void Pointers::Cancel(int id) {
+    PressOf(id).IsFree = false;
     if (!IsDown(id)) return;
     Pointer pointer = EndPress(PressOf(id));
     Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerCancel(pointer); });
@@ -321,12 +325,15 @@ static void GoOn(int id) {
     Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) { it.OnDrag(now); });
 }
 
-// Assigns a resting finger whose object is gone to a new object below it that wants it (Draggable::GoesOn).
+// Assigns a resting finger without an object to a new object below it that wants it (Draggable::GoesOn).
 static void FindNext(Press& press) {
-    if (!press.IsDown || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
-    Object* below = FindHandler<Draggable>(Pointers::At(press.Data.Position));
+    if (!(press.IsDown || press.IsFree) || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
+    // A free finger that slides onto an older object doesn't press it.
+    const vec2 at = press.IsFree ? press.Data.PressPosition : press.Data.Position;
+    Object* below = FindHandler<Draggable>(Pointers::At(at));
     press.GoesOn = GoesOn(below);
     if (!press.GoesOn) return;
+    press.IsDown = true, press.IsFree = false;
     press.Lost = below;
     press.Data.PressPosition = press.Data.Position;
 }

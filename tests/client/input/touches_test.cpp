@@ -497,22 +497,23 @@ TEST_F(Touches, AnInterruptedDragReleasesTheSticks) {
     ExpectAtRest("the bag is open");
 }
 
-// A thumb that stays on the move stick steers again after the respawn.
-TEST_F(Touches, ARestingThumbStillSteersAfterARespawn) {
-    Replay({{0, Down, 1, "Move"}, {1, Drag, 1, "Move", {60, 0}}});
+// Thumbs that stay on the sticks steer and fire again after the respawn.
+TEST_F(Touches, RestingThumbsGoOnAfterARespawn) {
+    Replay({{0, Down, 1, "Move"}, {1, Drag, 1, "Move", {60, 0}}, {0, Down, 2, "AttackStick"}});
     const vec2 before = LocalInput::GetMoveAxis(slot);
     EXPECT_NE(before, vec2(0));
     sim::CombatState& state = Frame().Get<sim::CombatFsm>(self).State;
     const sim::CombatState lives = std::exchange(state, sim::CombatState::Death);
     for (int i = 0; i < 3; ++i) app.Frame(1e-4); // too short for a tick, which would reset the state
-    ExpectAtRest("the stick is hidden");
+    ExpectAtRest("the sticks are hidden");
     state = lives;
     Play(3);
     EXPECT_EQ(LocalInput::GetMoveAxis(slot), before);
+    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack);
     Replay({{0, Drag, 1, "Move", {0, 60}}});
     EXPECT_NE(LocalInput::GetMoveAxis(slot), before);
-    Replay({{0, Up, 1, "Move"}});
-    ExpectAtRest("the thumb is lifted");
+    Replay({{0, Up, 1, "Move"}, {0, Up, 2, "AttackStick"}});
+    ExpectAtRest("the thumbs are lifted");
 }
 
 // The thumb touches the screen while the battle still loads.
@@ -553,6 +554,31 @@ TEST_F(HudTest, HeroesMoveOnlyOnceTheyAreVisible) {
     key.type = SDL_KEYUP;
     SDL_PushEvent(&key);
     EXPECT_NEAR(frames, 90, 5);
+}
+
+// A finger that touches the screen before the sticks appear there.
+TEST_F(HudTest, ThumbsPutDownBeforeTheFightSteerAndFire) {
+    engine::Input::SetUsesTouch(true);
+    const vec2 walks(187, 562), fires(1136, 580);
+    for (const sim::GameStatus when : {sim::GameStatus::Waiting, sim::GameStatus::BanInteracting}) {
+        OfflineBattleScene battle({.Players = 2});
+        const auto play = [&](int frames) {
+            for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+        };
+        while (VorlanTools::GetFrame()->GameStatus() != when) play(1);
+        play(30);
+        tools::Touch(Down, 1, walks), tools::Touch(Down, 2, fires);
+        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) play(1);
+        play(10);
+        tools::Touch(Drag, 1, walks + vec2(60, 0));
+        play(2);
+        const int slot = CameraFollow::GetEntityInput(true);
+        EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0)) << int(when);
+        EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << int(when);
+        tools::Touch(Up, 1, walks), tools::Touch(Up, 2, fires);
+        play(1);
+    }
+    app.Frame(0);
 }
 
 TEST_F(Touches, ReleasingTheMouseButtonAnywhereEndsFiring) {
