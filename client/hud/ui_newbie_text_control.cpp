@@ -10,11 +10,13 @@
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
+#include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 #include "lockstep/session/runner.h"
 
@@ -78,9 +80,13 @@ void UINewbieTextControl::OnFrame() {
     m_showTime += engine::Time::Delta();
     FollowPlace();
     // Without mask clicks only a tap on the highlight closes the box.
-    if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return;
+    if (!CanClose() || !m_enableMaskClick) return;
+    if (!m_isContinueShown) SetShown(continueTip, true);
     m_isContinueShown = true;
-    SetShown(continueTip, true);
+    // Closes below a resting finger, so that a push at a stick that the text names moves the stick.
+    if (!engine::Pointers::Hold(mask->Owner())) return;
+    engine::Audio::Play(engine::Button::DefaultSound);
+    mask->Click();
 }
 
 // --- Highlights

@@ -111,8 +111,9 @@ void Send(Object* to, Fn&& call) {
 
 struct Press {
     Pointer Data;
-    bool IsDown = false; // the interface handles this press
-    bool IsFree = false; // a finger that has touched no object
+    bool IsDown = false;     // the interface handles this press
+    bool IsFree = false;     // a finger that has touched no object
+    bool HasPressed = false; // it has pressed an object, which may be gone
     Ref<Object> Hovered;
     bool GoesOn = false; // Draggable::GoesOn: keeps the finger while the dragged object is inactive
     Ref<Object> Lost;    // the dragged object, while it is inactive
@@ -235,6 +236,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     Object* handler = FindHandler<Pressable>(over);
     if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != handler) focus->Deactivate();
     press.IsFree = !over && id != Pointer::Mouse;
+    press.HasPressed = handler;
     if (!over) return false;
     press.IsDown = true;
     press.Data.Dragged = FindHandler<Draggable>(over);
@@ -335,7 +337,8 @@ static void FindNext(Press& press) {
     if (!press.GoesOn) return;
     press.IsDown = true, press.IsFree = false;
     press.Lost = below;
-    press.Data.PressPosition = press.Data.Position;
+    // A push that has closed a panel counts from its start.
+    if (!press.HasPressed) press.Data.PressPosition = press.Data.Position;
 }
 
 // Ends presses on objects that were destroyed or deactivated. The finger still belongs to the interface until it is

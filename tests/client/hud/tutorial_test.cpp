@@ -4,6 +4,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
@@ -32,6 +33,7 @@
 #include "sim/model/frame.h"
 #include "tests/client/hud/hud_test.h"
 #include "tests/client/screens/random_player.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 
@@ -191,6 +193,28 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         }
         EXPECT_TRUE(lessons->finishNode->IsActive());
     }
+    app.Frame(0);
+}
+
+// The text covers the stick.
+TEST_F(HudTest, PushingTheStickThatATextNamesClosesTheTextAndWalks) {
+    engine::Input::SetUsesTouch(true);
+    OfflineBattleScene battle({.Map = "Yard", .Players = 1});
+    const auto& box = UINewbieTextControl::Instance;
+    const auto canClose = [&] { return box && box->Owner().IsActive() && box->continueTip->IsActive(); };
+    for (int i = 0; i < 1000 && !canClose(); ++i) {
+        app.Frame(1 / 30.);
+        if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->mask->IsActive())
+            lessons->OnMaskClick();
+    }
+    ASSERT_TRUE(canClose());
+    const vec2 stick(187, 562);
+    tools::Touch(SDL_FINGERDOWN, 1, stick);
+    tools::Touch(SDL_FINGERMOTION, 1, stick + vec2(60, 0));
+    for (int i = 0; i < 4; ++i) app.Frame(1 / 30.);
+    EXPECT_FALSE(box->Owner().IsActive());
+    EXPECT_EQ(LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)), vec2(1, 0));
+    tools::Touch(SDL_FINGERUP, 1, stick);
     app.Frame(0);
 }
 
