@@ -90,8 +90,13 @@ bool HandleByInterface(const SDL_Event& event) {
 }
 
 void ShowKeyboard() {
-    const InputField* field = Keyboard::Focus();
+    static bool isOpened = false; // for a text field
+    InputField* field = Keyboard::Focus();
     const bool isShown = SDL_IsTextInputActive();
+    // Phones close their keyboard on a gesture or the back button.
+    if (field && isOpened && !isShown) field->Deactivate();
+    field = Keyboard::Focus();
+    isOpened = field;
     if (!field) {
         if (isShown) SDL_StopTextInput();
         return;
