@@ -132,6 +132,7 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     if (Running) throw common::InvalidOperationError("an application runs already");
     m_data->Options = options;
     SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1"); // otherwise the back button ends the game
+    SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
     if (!options.Headless) m_data->OpenWindow();
     const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
