@@ -1,5 +1,7 @@
 #include "client/hud/ui_newbie_control.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_constants.h"
@@ -9,6 +11,7 @@
 #include "client/framework/object_tools.h"
 #include "client/framework/ui_manager.h"
 #include "client/hud/ui_newbie_text_control.h"
+#include "client/input/ui_move_control.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
@@ -103,8 +106,13 @@ void UINewbieControl::Listen() {
         this, [this](sim::EventHighLightWorldPos& e) { OnHighLightWorldPos(e.Pos, e.textKey); });
 }
 
+static bool UsesMoveControl() { // by the stick or the keys
+    const UIMoveControl* stick = UIMoveControl::Instance.Get();
+    return (stick && stick->IsDown()) || LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)) != glm::vec2(0);
+}
 void UINewbieControl::OnFrame() {
     ShowTips();
+    if (mask->IsActive() && UsesMoveControl()) OnMaskClick(); // the stick is above the mask and takes its taps
     m_countDown.Update();
     m_steps.Update(RoomData::IsSelfDead());
     if (m_delayTime <= 0) return;

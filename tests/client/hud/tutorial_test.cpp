@@ -42,10 +42,10 @@ using glm::vec2;
 // Simulates a new player, who follows the texts and uses only the controls that are shown.
 class Beginner {
   public:
-    bool HasReadAll = false;  // has closed the introduction
+    bool HasReadAll = false;  // has seen the introduction
     bool HasSeenRing = false; // a text has highlighted an NPC
     bool IsHasty = false;     // keeps walking for some seconds before closing a text
-    bool TapsDemo = true;     // closes the demo animation
+    bool IsTapping = true;    // closes the introduction and the demo animation
     int BottleAtRing = 0;     // content of the healing bottle when HasSeenRing was set
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
@@ -53,9 +53,9 @@ class Beginner {
         if (!frame || !frame->Exists(self)) return;
         if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->mask->IsActive()) {
             HasReadAll = true;
-            return lessons->OnMaskClick();
+            if (IsTapping) return lessons->OnMaskClick();
         }
-        if (UINewbieControl* lessons = UINewbieControl::Find(); TapsDemo && lessons && lessons->demoNode->IsActive())
+        if (UINewbieControl* lessons = UINewbieControl::Find(); IsTapping && lessons && lessons->demoNode->IsActive())
             lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
             if (!HasSeenRing && box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner())) {
@@ -148,8 +148,8 @@ class Beginner {
     int m_walkedOn = 0; // ticks
 };
 
-// A player who follows the lessons wins, also by touch, without closing the demo or after a minute of random actions;
-// one who does nothing loses in the end.
+// A player who follows the lessons wins, also by touch, without tapping the introduction and the demo, or after a
+// minute of random actions; one who does nothing loses in the end.
 TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
     enum { Idle, Eager, Hasty, Touching, Playful };
     constexpr int PlayfulTicks = 30 * 60;
@@ -164,7 +164,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
             &result, [&](sim::EventOnChallengeFinish& e) { result = bool(e.Result); });
         Beginner beginner;
         beginner.IsHasty = who == Hasty;
-        beginner.TapsDemo = who != Touching && who != Playful;
+        beginner.IsTapping = who != Touching && who != Playful;
         RandomPlayer child(1);
         std::string states;
         for (int i = 0; i < 30 * 320 && !result; ++i) {
@@ -182,9 +182,11 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         lockstep::SimEventDispatcher::UnsubscribeAll(&result);
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
-        EXPECT_EQ(beginner.HasReadAll, isEager && who != Playful);
-        EXPECT_EQ(beginner.HasSeenRing, isEager);
-        EXPECT_EQ(beginner.BottleAtRing > 0, isEager);
+        if (who != Playful) { // the random actions may have closed the texts
+            EXPECT_EQ(beginner.HasReadAll, isEager);
+            EXPECT_EQ(beginner.HasSeenRing, isEager);
+            EXPECT_EQ(beginner.BottleAtRing > 0, isEager);
+        }
         const UINewbieControl* lessons = UINewbieControl::Find();
         ASSERT_TRUE(lessons);
         for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the client may wait for the server first
