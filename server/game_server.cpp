@@ -46,6 +46,10 @@ void Services::DeleteAccount(int32_t user) {
 bool Services::IsAway(int32_t user) const {
     return !Teams->IsConnected(user) && !Matches->IsConnected(user) && !Matches->RoomOf(user);
 }
+bool Services::MayReturn(int32_t user) const {
+    const MatchRoom* battle = Matches->RoomOf(user);
+    return battle && battle->MayReturn(user);
+}
 void Services::DeleteInactiveGuests() {
     for (int32_t user : Accounts.NextInactive(50))
         if (IsAway(user)) DeleteAccount(user);

@@ -48,9 +48,10 @@ struct Services {
     bool IsCommitted(int64_t change) const;
     void DeleteAccount(int32_t user); // and closes its connections
     common::Event<int32_t> AccountDeleted;
-    bool IsAway(int32_t user) const; // neither in the lobby nor in a battle, and no battle expects them
-    void DeleteInactiveGuests();     // some of them; call it often
-    int64_t Today() const {          // number of the day, by which tasks, offers and rankings are renewed
+    bool IsAway(int32_t user) const;    // neither in the lobby nor in a battle, and no battle expects them
+    bool MayReturn(int32_t user) const; // to a battle that they have joined
+    void DeleteInactiveGuests();        // some of them; call it often
+    int64_t Today() const {             // number of the day, by which tasks, offers and rankings are renewed
         constexpr int64_t Hour = 3'600'000;
         return (ServerClock::Unix() + Clock.Skipped - Tables.DailyRefreshHour * Hour) / (24 * Hour);
     }

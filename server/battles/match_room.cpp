@@ -119,6 +119,7 @@ bool MatchRoom::HasPlace(int32_t user) const {
     auto found = m_members.find(user);
     return IsRunning() && found != m_members.end() && !found->second.Left;
 }
+bool MatchRoom::MayReturn(int32_t user) const { return HasPlace(user) && m_members.at(user).HasJoined; }
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }

@@ -287,6 +287,21 @@ TEST(FullServer, KeepsPlacesForOtherAddresses) {
     EXPECT_NE(late.Post("/match/ticket/create", search).find(wire::ServerFull), std::string::npos);
 }
 
+TEST(FullServer, LetsPlayersReturnToTheirBattle) {
+    server::GameServer server({.MaxPlayers = 250});
+    server.Start();
+    RawClient ann(server, "127.0.0.2");
+    ASSERT_TRUE(RawClient::Enter({&ann}));
+    std::vector<std::unique_ptr<RawClient>> crowd;
+    for (const char* from : {"127.0.0.2", "127.0.0.3"})
+        while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
+        }
+    server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(ann.Id) + "}");
+    ASSERT_TRUE(ann.Until([&] { return ann.Peer == 0; }, 5000));
+    EXPECT_FALSE(RawClient(server, "127.0.0.2").Connect(RawClient::Matches));
+    EXPECT_TRUE(ann.Connect(RawClient::Matches));
+}
+
 // The latest packet of this type from the lobby's port; without one, the given default.
 template <class P>
 P Last(const RawClient& client, LobbyPacketType type, P packet) {
