@@ -330,6 +330,10 @@ static void GoOn(int id) {
 // Assigns a resting finger without an object to a new object below it that wants it (Draggable::GoesOn).
 static void FindNext(Press& press) {
     if (!(press.IsDown || press.IsFree) || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
+    // A tap that has closed a panel mustn't fire, but a push moves the stick below.
+    constexpr float Push = 16; // units
+    if (press.HasPressed && glm::distance(press.Data.Position, press.Data.PressPosition) < Push * Screen::Unit())
+        return;
     // A free finger that slides onto an older object doesn't press it.
     const vec2 at = press.IsFree ? press.Data.PressPosition : press.Data.Position;
     Object* below = FindHandler<Draggable>(Pointers::At(at));
