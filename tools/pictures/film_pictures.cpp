@@ -118,7 +118,7 @@ struct Scene {
     int Wait = 0; // frames of the battle to skip before the scene
 };
 
-constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, Ability{990, 624}, WatchNext{496, 632};
+constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, Ability{990, 624}, WatchNext{1111, 645};
 
 void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
     if (picture == from) Touch(SDL_FINGERDOWN, 2, stick);

@@ -17,7 +17,9 @@
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "engine/ui/button.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/rectangle.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/combat/combat_utils_harm.h"
@@ -663,6 +665,30 @@ TEST_F(Touches, TheSticksShowOnlyForTouch) {
     Play(3);
     EXPECT_EQ(Sent(), "Send tacticalPropUse command\n");
     EXPECT_GT(glm::distance(PlaceOf({0, Down, 1, "PropStick"}), throws), 50);
+}
+
+// The buttons that leave the battle appear at the hero's death, out of reach of thumbs that still use the controls.
+TEST_F(Touches, ThumbsThatGoOnFiringDontLeaveTheBattle) {
+    std::vector<vec2> places;
+    for (const char* control : {"AttackStick", "AbilityStick", "PropStick", "Bottle", "Reload", "Move"})
+        places.push_back(PlaceOf({0, Down, 1, control}));
+    sim::HarmInfo harm;
+    harm.Val = 100000, harm.SourceEntity = self;
+    sim::CombatUtils::DealDamage(Frame(), self, harm);
+    Play(3);
+    const engine::Object& panel = *engine::Scene::Find("WatchNode");
+    int clicks = 0;
+    for (const char* name : {"Lobby", "Leave"})
+        panel.FindBelow(name)->Get<engine::Button>()->onClick.Handlers.Add([&] { ++clicks; });
+    Play(30); // until they appear
+    ASSERT_TRUE(engine::ShowsInScene(*panel.FindBelow("Lobby")));
+    for (const vec2& thumb : places) {
+        tools::Touch(Down, 1, thumb);
+        Play(3);
+        tools::Touch(Up, 1, thumb);
+        Play(5);
+    }
+    EXPECT_EQ(clicks, 0);
 }
 
 class DyingHero : public Touches, public testing::WithParamInterface<const char*> {};

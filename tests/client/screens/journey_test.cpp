@@ -296,9 +296,13 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Draw("27-out");
     ASSERT_TRUE(Until([&] { return Panel<UIWatchControl>()->failNode->IsActive(); })) << Log;
     Draw("27b-place");
-    GameEvent::DispatchEvent("UIWatchControl_ToLobby");
-    ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
-    Wait(3000);
+    // Further taps on the place of the lobby button don't close the result.
+    const glm::vec2 lobby = MiddleOf(*Panel<UIWatchControl>()->Owner().FindBelow("Lobby"));
+    const auto tapUntil = [&](bool hasResult, int milliseconds) {
+        return Until([&] { return TapAt(lobby), (Node("ResultView") != nullptr) == hasResult; }, milliseconds);
+    };
+    ASSERT_TRUE(tapUntil(true, 20'000)) << Log;
+    ASSERT_FALSE(tapUntil(false, 3000));
     Draw("10-result-of-battle");
     EXPECT_EQ(BattleResultData::SettlementPacket.UserId, GameData::UserId());
     Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
