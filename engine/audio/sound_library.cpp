@@ -58,6 +58,8 @@ std::shared_ptr<SoundClip> SoundLibrary::AddSound(SoundRecipe recipe, float loud
     SoundClip* made = clip.get();
     Add(clip, [made, recipe = std::move(recipe), loudness] {
         made->Samples = Level(RenderSound(recipe), loudness, made->IsLoop);
+        const size_t length = size_t(recipe.Length * SoundRate / 1000);
+        if (made->Samples.size() < length) made->Samples.resize(length);
     });
     return clip;
 }

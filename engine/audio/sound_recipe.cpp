@@ -108,6 +108,7 @@ SoundRecipe ReadSoundRecipe(const JsonValue& value) {
     TakePair(value, "Room", recipe.RoomMs, recipe.RoomDb);
     recipe.Drive = TakeNumber(value, "Drive", 0);
     recipe.Loop = TakeNumber(value, "Loop", 0);
+    recipe.Length = TakeNumber(value, "Length", 0);
     recipe.Db = TakeNumber(value, "Db", 0);
     return recipe;
 }

@@ -55,6 +55,7 @@ struct SoundRecipe {
     float EchoMs = 0, EchoDb = 0; // decaying echoes
     float RoomMs = 0, RoomDb = 0; // reverberation: time to decay by 60 dB, level
     float Loop = 0;               // length in ms of a seamless loop; 0: no loop
+    float Length = 0;             // minimum length in ms, padded with silence
     float Db = 0;                 // relative to its group
 };
 
