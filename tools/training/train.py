@@ -85,13 +85,11 @@ def main():
         ppo.copy(*read_demonstration(file))
         print("Imitation learning has finished.", flush=True)
     begin, rows, shown = time.time(), [], 0
-    # Ctrl-C ends the training early.
-    with open(out.with_suffix(".csv"), "w", buffering=1) as file, contextlib.suppress(KeyboardInterrupt):
-        log = None
+    with contextlib.suppress(KeyboardInterrupt):  # Ctrl-C ends the training early
         while (ppo.decisions < a.decisions * 1e6) if a.decisions else (time.time() - begin < a.minutes * 60):
             told = {**ppo.update(), "seconds": time.time() - begin}
-            log = log or csv.writer(file)
             if not rows:
+                log = csv.writer(open(out.with_suffix(".csv"), "w", buffering=1))
                 log.writerow(told)
             log.writerow([round(value, 3) for value in told.values()])
             rows.append((told["decisions"], told["won"], told["reward"]))
