@@ -1,6 +1,7 @@
 #include "tests/server/crowd.h"
 
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/socket.h>
@@ -59,11 +60,16 @@ void Program::Hang(int milliseconds) {
 void Program::Order(const std::string& line) { send(m_line, (line + "\n").data(), line.size() + 1, MSG_NOSIGNAL); }
 
 void Program::Read() {
+    int status = 0;
+    const bool ends = m_process != 0 && waitpid(m_process, &status, WNOHANG) == m_process;
+    if (ends) m_process = 0; // then the socket has all its lines
     char buffer[65536];
     for (ssize_t size; (size = read(m_line, buffer, sizeof buffer)) > 0;) m_rest.append(buffer, size_t(size));
     for (size_t end; (end = m_rest.find('\n')) != std::string::npos; m_rest.erase(0, end + 1))
         Lines.push_back(m_rest.substr(0, end));
-    if (m_process != 0 && waitpid(m_process, nullptr, WNOHANG) == m_process) m_process = 0;
+    if (ends && status != 0)
+        Lines.push_back(WIFSIGNALED(status) ? "CRASHED by signal " + std::to_string(WTERMSIG(status))
+                                            : "CRASHED with exit code " + std::to_string(WEXITSTATUS(status)));
 }
 std::string Program::Printed(const std::string& word) const {
     auto line = std::find_if(Lines.rbegin(), Lines.rend(), [&](const std::string& l) { return l.starts_with(word); });
@@ -87,6 +93,10 @@ bool Crowd::Until(const std::function<bool()>& test, int seconds) {
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     while (std::chrono::steady_clock::now() < end) {
         for (auto& player : Players) player->Read();
+        if (std::ranges::any_of(Players, [](const auto& player) { return player->HasCrashed(); })) {
+            ADD_FAILURE() << "a client has crashed" << LastWords();
+            return false;
+        }
         if (test()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }

@@ -23,6 +23,7 @@ class Program {
     void Hang(int milliseconds);         // a whole client: only its main thread hangs, the network goes on
     void Order(const std::string& line); // to a whole client started with 0 battles
     bool HasEnded() const { return m_process == 0; }
+    bool HasCrashed() const { return !Lines.empty() && Lines.back().starts_with("CRASHED"); } // not by Kill()
     // The rest of the latest line that begins with this word; "" if there is none.
     std::string Printed(const std::string& word) const;
     int Count(const std::string& word) const;
@@ -49,8 +50,8 @@ class Crowd {
     OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1, int version = 1);
     // The whole game with all screens. It gives up each battle after this many seconds of fight; 0: never.
     OnlinePlayer& AddWholeClient(const std::string& name, const std::string& queue, int battles, int seconds);
-    // Reads the players' lines until the test holds. Only a client that hangs reaches the default timeout, as even a
-    // busy machine is faster.
+    // Reads the players' lines until the test holds. Fails at once if a client has crashed. Only a client that hangs
+    // reaches the default timeout, as even a busy machine is faster.
     bool Until(const std::function<bool()>& test, int seconds = 600);
     bool All(const std::string& word); // waits until every player has a line that begins with this word
     bool Search(size_t count);         // waits until this many players have a ticket
