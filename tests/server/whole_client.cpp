@@ -78,6 +78,7 @@ class TestClient : HeadlessClient {
             if (IsInLobby()) break;
         }
         Expect(30, "lobby", [&] { return IsInBattle() || IsFree("Play"); });
+        if (IsFree("SkipGuide")) Press("SkipGuide"); // else the tutorial comes first
         PrintLine("SIGNED IN %d", GameData::UserId());
     }
 
@@ -96,7 +97,6 @@ class TestClient : HeadlessClient {
     // possible.
     void FollowOrders(const std::string& queue) {
         MatchUtils::SetModeByQueueName(queue);
-        if (IsFree("SkipGuide")) Press("SkipGuide"); // until then there are no slots for friends
         for (std::string line; line != "end";) {
             Expect(300, "order", [&] { return PrintTeam(), ReadOrder(line); });
             const size_t end = std::min(line.find(' '), line.size());

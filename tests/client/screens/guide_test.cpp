@@ -134,6 +134,25 @@ TEST_F(GuideTest, TheTutorialLeadsIntoARunningBattle) {
     EXPECT_FALSE(UINewbieControl::Find());
 }
 
+// Whether they read the guide or press Play at once.
+TEST_F(GuideTest, AsksPlayersIntoTheTutorialUntilTheyHaveLeftIt) {
+    for (const bool reads : {false, true}) {
+        SCOPED_TRACE(reads);
+        if (reads) {
+            ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
+            Touch("GuideWelcome");
+            PressLifted("Play");
+        } else {
+            Press("Play");
+        }
+        ASSERT_TRUE(Until([&] { return Any("SkipLesson") != nullptr; }, 20'000)) << Log;
+        Begin(); // the next start
+        ConnectScreens();
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
+    }
+    EXPECT_TRUE(Until([&] { return Speaks("GuidePlay"); })) << Log;
+}
+
 TEST_F(GuideTest, StaysSkippedAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Press("SkipGuide");
