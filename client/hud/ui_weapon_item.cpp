@@ -48,7 +48,12 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
     if (m_button) m_button->interactable = canUse;
     const bool canUpgrade = canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0);
     SetShown(upgradeBtnNode, canUpgrade);
-    if (canUpgrade && upgradePrice) upgradePrice->text = std::to_string(sim::WeaponConfig::UpgradeWeaponCost1);
+    if (!canUpgrade || !upgradePrice) return;
+    // A warning if the upgrade takes the last clips, as none is left for a reload. Red would say that they aren't
+    // enough.
+    const int32_t price = sim::WeaponConfig::UpgradeWeaponCost1;
+    const bool isLast = frame.Get<sim::Knapsack>(entity).BulletBagVal <= price;
+    upgradePrice->text = common::Format("<color={0}>{1}", isLast ? "#ffa62e" : "#ffffff", price);
 }
 
 void UIWeaponItem::SetMark(bool isInHand, float alpha) {

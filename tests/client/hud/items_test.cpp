@@ -127,7 +127,7 @@ TEST_F(HudItemsTest, TheSwitchButtonNeedsTwoFoundGuns) {
     EXPECT_EQ(inHand(), 13001);
 }
 
-// An upgrade costs bullets, and an icon over the hero confirms it.
+// An upgrade costs clips, and an icon over the hero confirms it. The price warns if no clip would be left.
 TEST_F(HudItemsTest, TheButtonOnAGunUpgradesIt) {
     sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
@@ -137,8 +137,11 @@ TEST_F(HudItemsTest, TheButtonOnAGunUpgradesIt) {
     bag = 10;
     Play(2);
     EXPECT_FALSE(slot->upgradeBtnNode->IsActive());
-    bag = 150;
-    Play(2);
+    for (const int32_t clips : {120, 150}) {
+        bag = clips;
+        Play(2);
+        EXPECT_EQ(slot->upgradePrice->text, clips == 120 ? "<color=#ffa62e>120" : "<color=#ffffff>120");
+    }
     ASSERT_TRUE(slot->upgradeBtnNode->IsActive());
     slot->upgradeBtnNode->Get<engine::Button>()->Click();
     Play(12);
