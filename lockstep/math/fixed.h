@@ -1,5 +1,6 @@
 #pragma once
 #include <compare>
+#include <concepts>
 #include <cstdint>
 #include <limits>
 #include <string>
@@ -16,6 +17,7 @@ struct FixedNum {
 
     constexpr FixedNum() = default;
     constexpr FixedNum(int32_t whole) : Raw(int64_t(whole) << Bits) {}
+    FixedNum(std::floating_point auto) = delete; // would lose the fraction
     static constexpr FixedNum FromRaw(int64_t raw) {
         FixedNum n;
         n.Raw = raw;
@@ -49,6 +51,9 @@ struct FixedNum {
         return FromRaw(int64_t(uint64_t(a.Raw) * uint64_t(int64_t(b))));
     }
     friend constexpr FixedNum operator*(int32_t a, FixedNum b) { return b * a; }
+    friend FixedNum operator*(FixedNum, std::floating_point auto) = delete;
+    friend FixedNum operator*(std::floating_point auto, FixedNum) = delete;
+    friend FixedNum operator/(FixedNum, std::floating_point auto) = delete;
     friend constexpr FixedNum operator/(FixedNum a, FixedNum b) {
         return FromRaw(Divide(int64_t(uint64_t(a.Raw) << Bits), b.Raw));
     }

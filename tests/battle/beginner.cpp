@@ -48,8 +48,10 @@ void Beginner::Walk(TickInputs& inputs) {
     if (const auto* mesh = m_frame.Map()->FindNavMesh("NavMesh"))
         mesh->FindPath(here, goal, lockstep::NavRegionMask::Default(), corners, 8);
     Input input;
-    const auto next = std::ranges::find_if(corners, [&](FixedVector3 corner) { return Apart(here, corner) > 0.4; });
-    if (next != corners.end() && Apart(here, goal) > 0.8) input.MDirection = (*next - here).XZ().Normalized();
+    const auto next =
+        std::ranges::find_if(corners, [&](FixedVector3 corner) { return Apart(here, corner) > FixedNum(2) / 5; });
+    if (next != corners.end() && Apart(here, goal) > FixedNum(4) / 5)
+        input.MDirection = (*next - here).XZ().Normalized();
     m_battle.SetInput(inputs, 0, input);
 }
 
