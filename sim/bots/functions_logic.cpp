@@ -29,11 +29,11 @@ EntityHandle FindLeader(const Bot& bot) {
     return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
 }
 
-// False if the bot should leave an item to the person who leads its squad: they have no gun, and are nearer to the item
-// than the bot and within LeaderRange of it.
-struct CheckMayTakeThings : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
+// False if the bot should leave an item to the person who leads its squad: they have no gun, and are within LeaderRange
+// of the item. This holds even if the bot is nearer, since bots are faster than beginners.
+struct CheckMayTakeThings : BotFunction<AIValueFunction<bool>, Board> {
     AIValueParam<FixedVector3> Place; // position of the item
-    FixedNum LeaderRange = 15;
+    FixedNum LeaderRange = 10;
     AI_ASSET(CheckMayTakeThings, BotFunction, Place, LeaderRange)
     AI_REFS(Place)
 
@@ -42,9 +42,7 @@ struct CheckMayTakeThings : BotFunction<AIValueFunction<bool>, Board, Pose3D> {
         const Pose3D* pose = bot.View->TryGet<Pose3D>(person);
         const WeaponContainer* guns = bot.View->TryGet<WeaponContainer>(person);
         if (!pose || !guns || !guns->First.IsNull() || !guns->Second.IsNull()) return true;
-        const FixedVector2 place = bot(Place).XZ();
-        const FixedNum leaderDistance = Distance(pose->Position.XZ(), place);
-        return leaderDistance > LeaderRange || leaderDistance > Distance(bot.TryGet<Pose3D>()->Position.XZ(), place);
+        return Distance(pose->Position.XZ(), bot(Place).XZ()) > LeaderRange;
     }
 };
 

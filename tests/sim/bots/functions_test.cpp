@@ -56,8 +56,8 @@ TEST_F(BotFunctions, LeaveGunsToTheLeader) {
     constexpr std::string_view BesideLeader = R"("Place": [0, 0, 4])", BesideBot = R"("Place": [0, 0, 1])";
     F.Get<Avatar>(Bot).Leader = Enemy; // a person, 5 units away
     Expect({{"CheckMayTakeThings", BesideLeader, "False"},
-            {"CheckMayTakeThings", BesideBot, "True"},
-            {"CheckMayTakeThings", R"("Place": [0, 0, 30])", "True"}}); // beyond the leader's range, too
+            {"CheckMayTakeThings", BesideBot, "False"},
+            {"CheckMayTakeThings", R"("Place": [0, 0, -6])", "True"}}); // out of the leader's range
     F.Get<WeaponContainer>(Enemy).Second.WeaponId = 1;
     Expect({{"CheckMayTakeThings", BesideLeader, "True"}});
 }
