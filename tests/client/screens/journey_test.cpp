@@ -266,8 +266,10 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     const std::string me = std::to_string(GameData::UserId());
     Server.Admin(R"({"Act": "give", "Items": "5,2,1201,1", "User": )" + me + "}");
-    HttpManager::Instance().PostRequest("equipment/improve", R"({"id": 1})", true);
-    HttpManager::Instance().PostRequest("lobby/profile", R"({"boxSkinId": 2, "killEffectId": 6001})", true);
+    const auto improved = HttpManager::Instance().PostRequest("equipment/improve", R"({"id": 1})", true);
+    const auto chosen =
+        HttpManager::Instance().PostRequest("lobby/profile", R"({"boxSkinId": 2, "killEffectId": 6001})", true);
+    ASSERT_TRUE(Until([&] { return improved.IsDone() && chosen.IsDone(); })) << Log;
     Press("Play");
     ASSERT_TRUE(Until([&] { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }, 20'000)) << Log;
     Draw("05-loading");
