@@ -16,6 +16,7 @@
 #include "common/task.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
+#include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "server/game_server.h"
 #include "tests/client/client_pages.h"
@@ -36,6 +37,7 @@ class UpdateFixture : public testing::Test {
         Pack("2", "new", "");
         common::SetContentFolder(Content.Path("package"));
         engine::Device::SetDataFolder(Content.Path("data"));
+        engine::Settings::Open(Content.Path("data/settings.json"));
         Server = std::make_unique<server::GameServer>(server::ServerOptions{.Cdn = Content.Path("cdn")});
         Server->Start();
     }
@@ -45,6 +47,7 @@ class UpdateFixture : public testing::Test {
         GameSetting::SetServerUrl("");
         common::SetContentFolder(SourceContentFolder);
         engine::Device::SetDataFolder(DataFolder);
+        engine::Settings::Open(DataFolder + "/settings.json");
         Forget();
         BaseConfig::Reload();
     }
