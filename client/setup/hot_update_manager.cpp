@@ -93,7 +93,14 @@ Routine HotUpdateManager::CheckVersion(Context context) {
     // The response of an earlier start must not be mistaken for the current one.
     FileUtility::SafeDeleteFile(file);
     HTTPManager::Instance().DownloadFile(
-        url, file, [context](const auto&) { DecideByVersion(context); }, {}, VersionTimeout);
+        url, file,
+        [context](const engine::WebReply& reply) {
+            if (reply.Error == engine::WebError::NotSaved) // a full device can't be updated, but players can still play
+                CompleteHotUpdate(context);
+            else
+                DecideByVersion(context);
+        },
+        {}, VersionTimeout);
     co_await common::Frames();
 }
 

@@ -63,7 +63,7 @@ struct WebCall::State {
         if (problem == 0) problem = common::SafeFile::Commit(PartPath, Request.File);
         if (problem == 0) return PartPath.clear();
         common::SafeFile::ReportWriteFailure(problem);
-        error = WebError::Failed;
+        error = WebError::NotSaved;
         text = "The file can't be written: " + std::generic_category().message(problem);
     }
     bool OpenFile() {
@@ -221,7 +221,10 @@ class Worker {
     void Finish(CURL* curl, CURLcode code) {
         const char* text = m_calls[curl]->ErrorText;
         if (code == CURLE_OK) return End(curl, WebError::None, {});
-        End(curl, code == CURLE_OPERATION_TIMEDOUT ? WebError::TimedOut : WebError::Failed,
+        End(curl,
+            code == CURLE_OPERATION_TIMEDOUT ? WebError::TimedOut
+            : code == CURLE_WRITE_ERROR      ? WebError::NotSaved
+                                             : WebError::Failed,
             *text ? text : curl_easy_strerror(code));
     }
     void End(CURL* curl, WebError error, std::string text) {
@@ -229,7 +232,7 @@ class Worker {
         curl_multi_remove_handle(m_multi, curl);
         if (error == WebError::None && !call->Request.File.empty() && !call->File && call->Reply.Status / 100 == 2 &&
             !call->OpenFile()) // an empty body: OnBody was never called
-            error = WebError::Failed, text = "The file can't be written";
+            error = WebError::NotSaved, text = "The file can't be written";
         call->Finish(error, std::move(text));
     }
 

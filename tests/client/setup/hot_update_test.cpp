@@ -108,6 +108,14 @@ TEST_F(HotUpdateTest, AMissingVersionFileAsksThePlayer) {
     HotUpdateManager::VersionTimeout = 15;
 }
 
+TEST_F(HotUpdateTest, AFullDeviceStartsWithItsCurrentContent) {
+    std::filesystem::create_directories(GameSetting::ASSETS_VERSION_INFO_REMOTE()); // so no file can be written there
+    Start();
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "old");
+    EXPECT_EQ(StoredVersion(), "1.0.0.1");
+}
+
 TEST_F(HotUpdateTest, AFailedCatalogDownloadChangesNothing) {
     for (const char* rule : {R"({"On": "/cdn/catalog", "Do": "rubbish", "Times": 0})", // the check for updates fails
                              R"({"On": "/cdn/catalog_2000.json", "Do": "cut", "Times": 0})"}) { // the download fails

@@ -138,7 +138,7 @@ TEST_F(Web, ADownloadedFileIsCompleteOrUnchanged) {
     EXPECT_EQ(SendWeb({.Url = Url("/broken"), .File = file}).Wait().Error, WebError::Failed);
     EXPECT_EQ(SendWeb({.Url = Url("/slow"), .File = file, .Timeout = 100}).Wait().Error, WebError::TimedOut);
     // The path isn't a folder.
-    EXPECT_EQ(SendWeb({.Url = Url("/hello"), .File = file + "/x"}).Wait().Error, WebError::Failed);
+    EXPECT_EQ(SendWeb({.Url = Url("/hello"), .File = file + "/x"}).Wait().Error, WebError::NotSaved);
     EXPECT_EQ(common::ReadFile(file), "hi");
     EXPECT_TRUE(SendWeb({.Url = Url("/empty"), .File = file}).Wait().IsSuccess());
     EXPECT_EQ(std::filesystem::file_size(file), 0u);
