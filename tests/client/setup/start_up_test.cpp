@@ -1,5 +1,9 @@
 #include "client/setup/start_up.h"
 
+#include <sys/wait.h>
+
+#include <csignal>
+
 #include "client/net/platform_manager.h"
 #include "client/setup/config_manager.h"
 #include "client/setup/hard_update_manager.h"
@@ -63,6 +67,28 @@ TEST_F(GameStartTest, LeadsThroughAnUpdateToTheLobby) {
     ASSERT_TRUE(Shows("PLAY"));
     EXPECT_EQ(News(), "new");
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+// The program itself, with its local server, until the scripts run.
+TEST(GameProgram, StartsAndQuits) {
+    const std::string data = testing::TempDir() + "game_program", home = "XDG_DATA_HOME=" + data;
+    std::filesystem::remove_all(data); // if the test is repeated
+    const pid_t game = fork();
+    if (game == 0) {
+        execl("/usr/bin/env", "env", home.c_str(), "SDL_VIDEODRIVER=offscreen", "SDL_AUDIODRIVER=dummy", GAME_PROGRAM,
+              nullptr);
+        _exit(127);
+    }
+    int status = 0;
+    bool isQuitting = false; // a second signal would kill it
+    for (int i = 0; waitpid(game, &status, WNOHANG) == 0; ++i) {
+        const std::string settings = common::TryReadFile(data + "/battle/settings.json").value_or("");
+        const bool hasServer = settings.find("PreviousNode") != settings.npos; // chosen by the scripts
+        if (hasServer && !std::exchange(isQuitting, true)) kill(game, SIGTERM);
+        if (i == 1200) kill(game, SIGKILL);
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    EXPECT_EQ(status, 0) << "it has crashed, or hasn't got to the login within two minutes";
 }
 
 TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
