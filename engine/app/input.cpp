@@ -112,6 +112,9 @@ void Input::ReleaseAll() {
     Now.Released |= Now.Held;
     Now.Held.reset();
     Now.Buttons.reset();
+    // SDL reports touches that the system takes away as lifted fingers.
+    for (Press& press : Now.Presses)
+        if (press.Phase == PressPhase::Ended) press.Phase = PressPhase::Cancelled;
     for (const Press& press : std::vector(Now.Down)) Note({press.Finger, PressPhase::Cancelled, press.At});
 }
 

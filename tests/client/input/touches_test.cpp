@@ -491,6 +491,15 @@ TEST_F(Touches, AnInterruptedDragReleasesTheSticks) {
         lift();
         EXPECT_EQ(Sent(), "") << stick;
 
+        Hold(stick);
+        tools::Touch(Up, 2, PlaceOf({0, Up, 2, stick})); // SDL reports the interrupted touch like this
+        event.type = SDL_APP_WILLENTERBACKGROUND;
+        SDL_PushEvent(&event);
+        Play(2);
+        ExpectAtRest("a call has come in, after a finger was reported as lifted");
+        lift();
+        EXPECT_EQ(Sent(), "") << stick;
+
         Play(30);
     }
     // A panel opens under the fingers, so they are lifted over it.
