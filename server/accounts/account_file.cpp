@@ -59,11 +59,18 @@ AccountFile::~AccountFile() {
     m_data.tryExec("PRAGMA journal_mode = DELETE"); // leaves a single file, without -wal
 }
 
+// Older servers stored everything in one JSON file.
+static std::filesystem::path JsonOf(const SQLite::Database& data) {
+    return std::filesystem::path(data.getFilename()).replace_extension("json");
+}
+
 Accounts::Stored AccountFile::Read() {
     // The write-ahead log of a killed server. If a backup has replaced the file, the log would corrupt it.
     const std::string late = m_data.getFilename() + "-wal";
     if (std::filesystem::exists(late) && m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
         throw common::DataError(late + " belongs to another file, and is in the way");
+    m_isNew = std::filesystem::is_empty(m_data.getFilename()) && !std::filesystem::exists(JsonOf(m_data));
+    if (m_isNew) return {};
     SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if the file is read-only
     const int format = m_data.execAndGet("PRAGMA user_version").getInt();
     if (format > Format) throw common::DataError("they are from a newer server");
@@ -88,9 +95,7 @@ void AccountFile::Begin() {
         const char* id = table == "Accounts" ? "INTEGER PRIMARY KEY AUTOINCREMENT" : "TEXT PRIMARY KEY";
         m_data.exec("CREATE TABLE " + table + "(id " + id + ", json TEXT NOT NULL)");
     }
-    // Older servers stored everything in one JSON file.
-    const std::string old =
-        common::SafeFile::Read(std::filesystem::path(m_data.getFilename()).replace_extension("json"));
+    const std::string old = common::SafeFile::Read(JsonOf(m_data));
     if (old.empty()) return;
     for (const std::string table : Tables) {
         SQLite::Statement copy(m_data, "INSERT INTO " + table +
@@ -134,6 +139,7 @@ void AccountFile::Work() {
 bool AccountFile::Write(const Accounts::Rows& changes) {
     try {
         SQLite::Transaction writing(m_data);
+        if (m_isNew) Begin();
         for (const auto& [row, text] : changes) {
             const auto& [table, id] = row;
             SQLite::Statement change(m_data, text.empty() ? "DELETE FROM " + table + " WHERE id = ?"
@@ -143,6 +149,7 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
             change.exec();
         }
         writing.commit();
+        m_isNew = false;
     } catch (const std::exception& error) {
         if (!m_fails.exchange(true))
             common::SimLog::Error("{0} can't be written, so changes of accounts may be lost: {1}", m_data.getFilename(),

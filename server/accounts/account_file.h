@@ -42,6 +42,7 @@ class AccountFile {
 
     const FileLock m_fileLock;
     SQLite::Database m_data;
+    bool m_isNew = false; // has no tables: the first write creates them, so that players can start on a full disk
     const std::function<void(int64_t)> m_onCommitted;
     std::mutex m_lock;
     std::condition_variable m_added;
