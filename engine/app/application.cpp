@@ -8,6 +8,7 @@
 
 #include "common/lifetimes.h"
 #include "common/log.h"
+#include "common/safe_file.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
 #include "engine/app/frame_skipper.h"
@@ -80,6 +81,7 @@ void SendToInterface(Press& press) {
 void SaveAll() {
     Settings::Save();
     Credentials::Save();
+    common::SafeFile::RetryPending(); // the player may have made room on a full device
 }
 
 } // namespace
