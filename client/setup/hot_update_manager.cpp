@@ -235,8 +235,8 @@ void HotUpdateManager::CompleteHotUpdate(const Context& context) {
 void HotUpdateManager::RestoreCacheCatalog() {
     Info("RestoreCacheCatalog");
     using namespace AssetCatalogEx;
-    if (FileUtility::SafeCopyFile(HashTemp(), HashPath())) FileUtility::SafeDeleteFile(HashTemp());
-    if (FileUtility::SafeCopyFile(CatalogTemp(), CatalogPath())) FileUtility::SafeDeleteFile(CatalogTemp());
+    FileUtility::SafeRenameFile(HashTemp(), HashPath()); // copying would fail if the device is full
+    FileUtility::SafeRenameFile(CatalogTemp(), CatalogPath());
 }
 
 static void BackUp(const std::string& file, const std::string& packaged, const std::string& copy) {
