@@ -18,7 +18,7 @@ static int Draw(const std::vector<std::string>& arguments) {
         {"readme", TakeReadmePicture},
     };
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // else SDL catches SIGINT, and Ctrl+C doesn't end the program
-    if (arguments.size() == 1) return TakePictures(arguments[0]);
+    if (arguments.size() == 1 && !arguments[0].starts_with("-")) return TakePictures(arguments[0]);
     const std::string which = arguments.size() > 2 ? arguments[2] : "";
     if (arguments.size() >= 2 && arguments[1] == "films") return TakeFilms(arguments[0], which);
     if (arguments.size() >= 2 && arguments[1] == "hud") return TakeHudPictures(arguments[0], which);

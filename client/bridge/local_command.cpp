@@ -56,7 +56,8 @@ Command Aimed(FixedVector2 direction) {
 void SendBattleCommand(CommandBase& command, bool checkFollowSelf) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    if (checkFollowSelf && (!CameraFollow::IsFollowSelf() || SessionRunner::Default()->IsStalling())) return;
+    if (checkFollowSelf && (!CameraFollow::IsFollowSelf() || VorlanTools::GetVorlanGame()->Session()->IsStalling()))
+        return;
     if (frame->GameStatus() == sim::GameStatus::End) return;
     Send(command, "SendBattleCommand");
 }
