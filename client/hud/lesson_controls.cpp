@@ -1,9 +1,12 @@
 #include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_weapon_item.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_blood_bottle_control.h"
+#include "client/input/ui_equipment_control.h"
 #include "client/net/battle_newbie_data.h"
+#include "engine/ui/rectangle.h"
 
 // Shows the controls that a challenge has enabled so far, and the tips that point at them.
 namespace client {
@@ -47,8 +50,12 @@ void UINewbieControl::ShowTips() {
     const UIAttackControl* attack = UIAttackControl::Instance.Get();
     SetShown(reloadTipNode, lives && IsShowReloadTip() && attack && attack->CanReload());
     SetShown(attackTipNode, lives && IsShowAttackTip());
-    const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // a second weapon
-    SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
+    SetShown(switchTipNode, lives && IsShowSwitchTip());
+    if (const UIEquipmentControl* guns = UIEquipmentControl::Instance.Get(); guns && switchTipNode->IsActive()) {
+        const bool isFirstInHand = guns->weapon0->Get<UIWeaponItem>()->markImg->IsActive();
+        engine::SetCanvasPosition(*switchTipNode,
+                                  engine::CanvasPosition(isFirstInHand ? *guns->weapon1 : *guns->weapon0));
+    }
     SetShown(abilityTipNode, lives && IsShowAbilityTip());
     SetShown(tacTipNode, lives && IsShowTacTip());
     const UIBloodBottleControl* bottle = UIBloodBottleControl::Instance.Get();
