@@ -2,6 +2,7 @@
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
@@ -19,6 +20,7 @@
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
+#include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 
@@ -56,12 +58,18 @@ void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
     m_nextText = textId;
     ShowNextText();
 }
+// Until the text is closed: it covers the controls, and crabs would attack players while they read.
+static void PauseFight() {
+    if (auto* runner = lockstep::SessionRunner::Default()) runner->SetUpdateTimeMode(lockstep::UpdateTimeMode::Paused);
+}
 // Waits until the battle is loaded and the player has closed the introduction.
 void UINewbieControl::ShowNextText() {
     const bool isLoading = !tipText->targetOverrideSorting;
     if (!m_nextText || isLoading || (mask && mask->IsActive())) return;
     const int32_t text = *std::exchange(m_nextText, {});
     UINewbieTextControl::ShowAt(Owner(), text, {}, false);
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (frame && frame->ChallengeState() == 3) PauseFight(); // crabs come in the third step
 }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
@@ -80,18 +88,28 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     }
     return found;
 }
-void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
+// Shows the text when the NPC at that place is in sight, if there is one.
+common::Routine UINewbieControl::PointAt(glm::vec3 place, int32_t textKey) {
     constexpr float Birth = 0.7f;  // seconds until a newly spawned NPC is visible
     constexpr float Middle = 0.7f; // height of the NPC's middle above the ground, in world units
-    engine::CallLater(*this, Birth, [place = ToScene(pos), textKey] {
-        const lockstep::EntityHandle monster = MonsterAt(place);
-        UINewbieTextControl::ShowAt(
-            [place, monster] {
-                const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(monster);
-                return (view ? view->Owner().Position : place) + glm::vec3(0, Middle, 0);
-            },
-            textKey);
+    constexpr float Edge = 150;    // width of the screen's edges, where controls cover the ground, in UI units
+    co_await common::Seconds(Birth);
+    const lockstep::EntityHandle monster = MonsterAt(place);
+    const auto middle = [place, monster] {
+        const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(monster);
+        return (view ? view->Owner().Position : place) + glm::vec3(0, Middle, 0);
+    };
+    co_await common::Until([&] {
+        const auto point = UIViewTools::WordToViewPoint(middle());
+        return !EntityViewUpdaterPool::ViewOf(monster) ||
+               (point && !UIViewTools::LimitV2(Owner(), *point, Edge).IsCorrected);
     });
+    if (monster != lockstep::EntityHandle() && !EntityViewUpdaterPool::ViewOf(monster)) co_return; // killed before
+    UINewbieTextControl::ShowAt(middle, textKey);
+    PauseFight();
+}
+void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
+    engine::StartRoutine(*this, PointAt(ToScene(pos), textKey));
 }
 
 // --- Demo animation and introduction

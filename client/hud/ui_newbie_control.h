@@ -1,10 +1,12 @@
 #pragma once
+#include <glm/vec3.hpp>
 #include <optional>
 #include <string>
 
 #include "client/framework/battle_panel.h"
 #include "client/hud/count_down.h"
 #include "client/hud/step_bar.h"
+#include "common/routine.h"
 #include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
 
@@ -92,6 +94,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void ShowTips();
     // lesson_words.cpp
     void PlayTextFx();
+    common::Routine PointAt(glm::vec3 place, int32_t textKey);
     void ShowFilm(bool isOpen);
 
     StepBar m_steps;

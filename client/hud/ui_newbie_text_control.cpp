@@ -106,15 +106,17 @@ void UINewbieTextControl::Lift(Object& target, Keep keep) {
     target.SetParent(tmp.Get(), keep);
 }
 void UINewbieTextControl::FollowPlace() {
-    // Units that the box moves up if the highlighted place is in the lower half of the screen.
-    constexpr float Higher = 270;
+    // Units from the box to the lower edge of the screen, or to the upper one if it would cover the highlighted place.
+    constexpr float Low = 150, High = 85;
     if (!m_place) return;
     const auto point = UIViewTools::WordToViewPoint(m_place());
     if (!point) return;
     Object& ring = highLight->Owner();
     const float inset = engine::SizeOf(ring).x / 2;
     engine::SetCanvasPosition(ring, UIViewTools::LimitV2(Owner(), *point, inset).Point);
-    Raise(point->y < 0 ? Higher : 0);
+    const float screen = engine::SizeOf(Owner()).y, height = engine::SizeOf(*bg).y;
+    const bool isCovered = point->y - inset < Low + height - screen / 2;
+    Raise(isCovered ? screen - height - Low - High : 0);
 }
 void UINewbieTextControl::Raise(float units) {
     bg->Rect->Position.y += units - m_raised;
@@ -149,8 +151,8 @@ void UINewbieTextControl::ShowAt(std::function<glm::vec3()> place, int32_t id) {
         },
         &box);
     box.m_place = std::move(place);
-    box.FollowPlace();
     box.UpdateNewBieTxt(id, false);
+    box.FollowPlace(); // needs the text's height
 }
 void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight) {
     if (!Instance) return;

@@ -209,8 +209,9 @@ TEST_F(HudReloadLessonTest, ANearlyEmptyClipShowsHowToReload) {
     EXPECT_TRUE(IsTold() && IsShown());
     Keep(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).ClipSize, 900, 3); // a full clip
     EXPECT_FALSE(IsShown());
-    Keep(1, 900, 3);
+    Keep(1, 900, 40); // the text, which pauses the fight, has a minimum time
     EXPECT_TRUE(IsShown());
+    UINewbieTextControl::Instance->Close();
     LocalCommand::SendReloadCommand();
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
     EXPECT_FALSE(IsShown());
