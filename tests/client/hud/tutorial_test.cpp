@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <thread>
 
 #include "client/bridge/camera_follow.h"
@@ -46,6 +47,7 @@ class Beginner {
     bool HasSeenRing = false; // a text has highlighted an NPC
     bool IsHasty = false;     // keeps walking for some seconds before closing a text
     bool IsTapping = true;    // closes the introduction and the demo animation
+    int ReadingTime = 0;      // frames for which a text stays open
     int BottleAtRing = 0;     // content of the healing bottle when HasSeenRing was set
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
@@ -67,12 +69,14 @@ class Beginner {
                 m_at = GroundOf(self);
                 return Walk({m_frame->Number() / 60 % 2 ? 15 : -15, -8});
             }
+            if (++m_readFrames < ReadingTime) return;
             if (box->highLightHand->IsActive())
                 Tap(box->highLight->Owner());
             else if (box->continueTip->IsActive())
                 box->mask->Click();
             return;
         }
+        m_readFrames = 0;
         m_frame = frame;
         m_at = GroundOf(self);
         if (frame->ChallengeState() == 2) return TakeSomething();
@@ -146,10 +150,11 @@ class Beginner {
     sim::Frame* m_frame = nullptr;
     vec2 m_at{0};
     int m_walkedOn = 0; // ticks
+    int m_readFrames = 0;
 };
 
-// A player who follows the lessons wins, also by touch, without tapping the introduction and the demo, or after a
-// minute of random actions; one who does nothing loses in the end.
+// A player who follows the lessons wins, also by touch, reading slowly without tapping the introduction and the demo,
+// or after a minute of random actions; one who does nothing loses in the end. No two tips show at the same time.
 TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
     enum { Idle, Eager, Hasty, Touching, Playful };
     constexpr int PlayfulTicks = 30 * 60;
@@ -165,8 +170,10 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         Beginner beginner;
         beginner.IsHasty = who == Hasty;
         beginner.IsTapping = who != Touching && who != Playful;
+        beginner.ReadingTime = who == Touching ? 300 : 0;
         RandomPlayer child(1);
         std::string states;
+        int64_t mostTips = 0;
         for (int i = 0; i < 30 * 320 && !result; ++i) {
             app.Frame(1 / 30.);
             if (who == Playful && i < PlayfulTicks) {
@@ -175,6 +182,8 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
             } else if (isEager) {
                 beginner.Play();
             }
+            if (const UINewbieControl* lessons = UINewbieControl::Find())
+                mostTips = std::max(mostTips, std::ranges::count_if(lessons->tipsNode->Children(), &Object::IsActive));
             const sim::Frame* frame = VorlanTools::GetFrame();
             const std::string state = std::to_string(frame ? frame->ChallengeState() : 0);
             if (!states.ends_with(state)) states += state + "@" + std::to_string(i / 30) + " " + state;
@@ -182,6 +191,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         lockstep::SimEventDispatcher::UnsubscribeAll(&result);
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
+        EXPECT_EQ(mostTips, 1) << states;
         if (who != Playful) { // the random actions may have closed the texts
             EXPECT_EQ(beginner.HasReadAll, isEager);
             EXPECT_EQ(beginner.HasSeenRing, isEager);

@@ -501,9 +501,10 @@ TEST(ContentPlay, TheChallengesCrabsComeToAPlayerWhoStands) {
     f.Of<Pose3D>(0).Rotation = FixedQuaternion::LookRotation({0, 0, 1}); // faces a wall
     OnNewbieTipClickEvent::ExecuteEvent(f.F, f.Heroes[0], 3);
     f.Run(60);
-    EXPECT_EQ(f.F.CountOf<Npc>(), 0) << "the player is still learning to shoot";
     SdGameEvent::ExecuteEvent(f.F, f.Heroes[0], "Aim demo", true);
-    f.Run(35);
+    f.Run(395);
+    EXPECT_EQ(f.F.CountOf<Npc>(), 0) << "the player still gets hints";
+    f.Run(45);
     int crabs = 0;
     for (auto [entity, npc] : f.F.All<Npc>()) {
         ++crabs;
