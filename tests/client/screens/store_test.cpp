@@ -170,8 +170,13 @@ TEST_F(StoreTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
     ASSERT_TRUE(Until([&] { return Shows("Hint"); })) << Log;
     Draw("51c-free-chest");
-    Tap("Back");
-    ASSERT_TRUE(Until([&] { return Around("Sailor's chest") != nullptr; })) << Log;
+    Press("ChestView/Back");
+    bool isPlayShown = false;
+    ASSERT_TRUE(Until([&] {
+        isPlayShown |= Shows("Play");
+        return Around("Sailor's chest") != nullptr;
+    })) << Log;
+    EXPECT_FALSE(isPlayShown) << "the next tap would start a match";
     Draw("51d-tomorrow", 300);
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
 }
