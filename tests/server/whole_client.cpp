@@ -192,6 +192,7 @@ class TestClient : HeadlessClient {
     }
     void Invite(const std::string& words) {
         PressMessage(words);
+        Expect(20, "question", [] { return tests::Press("Ask into my team"); });
         Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
         Press("Back");
     }
