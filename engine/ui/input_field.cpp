@@ -213,12 +213,14 @@ size_t InputField::PlaceAt(const Pointer& pointer) const {
 
 void InputField::OnPointerDown(Pointer& pointer) {
     if (!interactable) return;
+    const bool isReplaced = IsHidden() && !IsFocused(); // dots don't show where to correct a password
     Activate();
+    if (isReplaced) return SelectAll();
     const size_t at = PlaceAt(pointer);
     Select(at, at);
 }
 void InputField::OnDrag(Pointer& pointer) {
-    if (IsFocused()) Select(Anchor, PlaceAt(pointer));
+    if (IsFocused() && !IsHidden()) Select(Anchor, PlaceAt(pointer));
 }
 
 } // namespace engine

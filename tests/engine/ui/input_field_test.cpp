@@ -76,7 +76,7 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
     Keyboard::Press(EditKey::Enter); // onEndEdit isn't raised again
 }
 
-TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
+TEST_F(InputFieldTest, APasswordShowsDotsAndIsReplacedButNotCopied) {
     InputField& field = Make(R"("contentType": "Password")");
     Step();
     field.Activate();
@@ -87,6 +87,12 @@ TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
     Keyboard::Press(EditKey::SelectAll);
     Keyboard::Press(EditKey::Copy);
     EXPECT_EQ(Keyboard::ReadClipboard(), "before");
+    field.Deactivate();
+    Pointers::Down(0, At(-100, 0));
+    Pointers::Move(0, At(-90, 0)); // fingers slip
+    Pointers::Up(0, At(-90, 0));
+    Keyboard::Type("neu");
+    EXPECT_EQ(field.text, "neu");
 }
 
 TEST_F(InputFieldTest, PressesMoveTheCaret) {
