@@ -179,7 +179,7 @@ common::Task<> LobbyTeamUtils::ReportLostPlace() {
     auto answer = co_await ask;
     constexpr int32_t Unknown = 404;
     const bool isGone = answer && answer->Status == Unknown;
-    Host().NotifyScripts("On_Lobby_Team_Lost", {isGone ? answer->Message : "Team_PlaceGone"});
+    Host().NotifyScripts("On_Lobby_Team_Lost", {isGone ? "Team_Gone" : "Team_PlaceGone"});
 }
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;

@@ -5,6 +5,7 @@
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/screens/ui_lobby_control.h"
 #include "common/log.h"
 #include "common/text.h"
 #include "engine/app/device.h"
@@ -46,6 +47,14 @@ void UIMatchJoinLobby::HideTip() {
     if (inputTipNode && inputTipNode->IsActive()) inputTipNode->SetActive(false);
 }
 
+// Opens the dialog again with the code if the room can't be joined.
+common::Task<> UIMatchJoinLobby::Join(int32_t id, std::string code) {
+    engine::Ref<LobbyTeamUtils> team = &LobbyTeamUtils::Instance();
+    co_await team->JoinRoom(id);
+    if (!team || team->IsMoving() || !UILobbyControl::Instance) co_return;
+    Show();
+    if (s_lobbyTeamNode) s_lobbyTeamNode->Get<UIMatchJoinLobby>()->Write(code);
+}
 void UIMatchJoinLobby::OnClickJoinLobby() {
     const std::string_view text = common::Trim(teamCodeInputText ? teamCodeInputText->text : std::string_view());
     const char* end = text.data() + text.size();
@@ -56,8 +65,9 @@ void UIMatchJoinLobby::OnClickJoinLobby() {
         if (inputTipNode) inputTipNode->SetActive(true);
         return;
     }
+    std::string code(text); // Hide destroys the text field
     Hide();
-    LobbyTeamUtils::Instance().JoinRoom(id);
+    Join(id, std::move(code));
 }
 
 } // namespace client

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "common/task.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -29,6 +30,7 @@ class UIMatchJoinLobby : public engine::Component {
   private:
     void HideTip();
     void Write(const std::string& code);
+    static common::Task<> Join(int32_t id, std::string code);
     static inline engine::Ref<engine::Object> s_lobbyTeamNode;
 };
 

@@ -383,7 +383,7 @@ TEST_F(RestartTest, LostTeamsAndBattlesAreReported) {
     Press("Slot1");
     ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().IsInRoom(); })) << Log;
     Restart();
-    EXPECT_TRUE(Until([] { return Reads(Localized("The room has been disbanded")); }, 20'000)) << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("Team_Gone")); }, 20'000)) << Log;
     Draw("48-team-gone");
     EXPECT_FALSE(LobbyTeamUtils::Instance().IsInRoom());
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;

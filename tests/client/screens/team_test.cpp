@@ -197,7 +197,7 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
 
 TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     Team().JoinRoom(1);
-    EXPECT_TRUE(Until([] { return Reads("This team is gone"); })) << Log;
+    EXPECT_TRUE(Until([] { return Reads(Localized("The room has been disbanded")); })) << Log;
     Draw("30b-no-such-team");
     Choose(1);
     int32_t room = 0;
@@ -219,7 +219,12 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     Draw("30d-open-teams");
     EXPECT_TRUE(tests::Press(Localized("Team_ByCode")));
     ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
+    Panel<UIMatchJoinLobby>()->teamCodeInputText->SetText("1234");
+    Panel<UIMatchJoinLobby>()->OnClickJoinLobby();
+    ASSERT_TRUE(Await([] { return Reads(Localized("The room has been disbanded")); })) << Log;
+    Draw("30e-wrong-code");
     auto* panel = Panel<UIMatchJoinLobby>();
+    ASSERT_TRUE(panel && panel->teamCodeInputText->text == "1234") << "a wrong digit can be corrected";
     const auto fields = panel->Owner().AllBelow<engine::InputField>();
     ASSERT_EQ(fields.size(), 1u) << "with two, the input might go into the wrong one";
     fields[0]->SetText(std::to_string(room) + " "); // keyboards may add a space
