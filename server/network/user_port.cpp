@@ -90,13 +90,14 @@ void UserPort::HandleQueued() {
 }
 
 // Schools and mobile networks share an address, but so do guest accounts of one person. An address gets as many places
-// as it leaves free, but always a hundred, so that two can't lock out all others. Players may return to their battle.
+// as it leaves free, so that two can't lock out all others, but always a hundred: a small server may be for one school.
+// Players may return to their battle even if the server is full.
 bool UserPort::HasRoomFor(int32_t user, uint32_t address) const {
     constexpr int Some = 100;
     const int free = m_services.Options.MaxPlayers - int(m_callers.size());
     const auto neighbours =
         std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
-    return IsConnected(user) || (free > 0 && (neighbours < std::max(Some, free) || m_services.MayReturn(user)));
+    return IsConnected(user) || m_services.MayReturn(user) || (free > 0 && neighbours < std::max(Some, free));
 }
 
 void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t address) {

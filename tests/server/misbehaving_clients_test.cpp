@@ -293,12 +293,15 @@ TEST(FullServer, LetsPlayersReturnToTheirBattle) {
     RawClient ann(server, "127.0.0.2");
     ASSERT_TRUE(RawClient::Enter({&ann}));
     std::vector<std::unique_ptr<RawClient>> crowd;
-    for (const char* from : {"127.0.0.2", "127.0.0.3"})
-        while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
-        }
+    auto fill = [&] {
+        for (const char* from : {"127.0.0.2", "127.0.0.3", "127.0.0.4"})
+            while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
+            }
+    };
+    fill();
     server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(ann.Id) + "}");
     ASSERT_TRUE(ann.Until([&] { return ann.Peer == 0; }, 5000));
-    EXPECT_FALSE(RawClient(server, "127.0.0.2").Connect(RawClient::Matches));
+    fill(); // also takes the lost place
     EXPECT_TRUE(ann.Connect(RawClient::Matches));
 }
 
