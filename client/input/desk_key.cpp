@@ -10,7 +10,9 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 
 namespace client {
@@ -65,7 +67,12 @@ void DeskKey::Hold() {
     constexpr float MinMove = 0.5f; // world units; smaller mouse movements are ignored
     if (!control && glm::length(way) < MinMove) way = glm::vec2(0);
     way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
-    stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
+    way *= stick->movableRadius * 0.99f;
+    // The mouse may also point at a choice around the stick.
+    const glm::vec2 mouse = engine::Input::Mouse(), size(engine::Screen::Width(), engine::Screen::Height());
+    const glm::vec2 pointed = engine::ScreenToLocal(Owner(), glm::vec2(mouse.x, 1 - mouse.y) * size);
+    if (!control && glm::length(pointed) < 1.5f * stick->movableRadius) way = pointed;
+    stick->DragTo(finger, stick->downPos + way);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);
     if (!engine::Input::IsHeld(Code())) stick->Cancel(); // the window has lost the keyboard focus
 }

@@ -643,6 +643,24 @@ TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
     }
 }
 
+TEST_F(Touches, TheMousePointsAtAnEmoteWhileTheKeyIsHeld) {
+    engine::Input::SetUsesTouch(false);
+    Mouse(SDL_MOUSEMOTION, {900, 250});
+    SDL_Event key{.type = SDL_KEYDOWN};
+    key.key.keysym.scancode = SDL_SCANCODE_T;
+    SDL_PushEvent(&key);
+    Play(2);
+    for (const char* emote : {"Emote1", "Emote4"}) {
+        Mouse(SDL_MOUSEMOTION, PlaceOf({0, 0, 0, emote}));
+        EXPECT_TRUE(engine::Scene::Find(emote)->FindBelow("Chosen")->IsActive()) << emote;
+    }
+    Mouse(SDL_MOUSEMOTION, PlaceOf({0, 0, 0, "EmoteCancel"}));
+    EXPECT_FALSE(engine::Scene::Find("Emote4")->FindBelow("Chosen")->IsActive());
+    key.type = SDL_KEYUP;
+    SDL_PushEvent(&key);
+    Play(2);
+}
+
 // The sticks are hidden from mouse players, and clicks in their place fire. The first touch shows the sticks, and is
 // applied to them. It also moves the buttons to their touch layout, but still presses the one that it has hit.
 TEST_F(Touches, TheSticksShowOnlyForTouch) {
