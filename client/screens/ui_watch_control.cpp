@@ -216,7 +216,9 @@ void UIWatchControl::UpdateButtons() {
     SetShown(crewNode, crewFights);
     // In challenges players respawn soon, and a press on the lobby button would end the lesson.
     SetShown(outNode, !crewFights && !sim::BirthConfig::IsChallenge());
-    const bool hasNext = !isOver && (!btnNode->IsActive() || CameraFollow::CanWatchList.size() > 1);
+    // Not before the defeat has been shown, as the thumb that fired may still tap there.
+    const bool hasNext =
+        !isOver && !defeatedNode->IsActive() && (!btnNode->IsActive() || CameraFollow::CanWatchList.size() > 1);
     for (const auto& node : nextNodes) SetShown(node, hasNext);
 }
 
