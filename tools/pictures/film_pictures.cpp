@@ -15,6 +15,7 @@
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/avatar_asset_config.h"
 #include "engine/app/application.h"
+#include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -236,14 +237,18 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 1, 8);
              }},
-        {.Name = "watch",
+        {.Name = "watch",  // the player falls, and watches two others
+         .Map = "Harbour", // where nobody respawns
          .Players = 5,
          .Seconds = 9,
-         .Prepare = [](sim::Frame& frame) { Weaken(frame, true); },
          .Act =
-             [](int i, sim::Frame&) {
-                 if (i == 35 || i == 60) Touch(SDL_FINGERDOWN, 2, WatchNext);
-                 if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
+             [](int i, sim::Frame& frame) {
+                 const lockstep::EntityHandle self = client::CameraFollow::Self();
+                 sim::HarmInfo harm;
+                 harm.Val = 100000, harm.SourceEntity = self;
+                 if (i == 5) sim::CombatUtils::DealDamage(frame, self, harm);
+                 if (i == 65 || i == 78) Touch(SDL_FINGERDOWN, 2, WatchNext);
+                 if (i == 66 || i == 79) Touch(SDL_FINGERUP, 2, WatchNext);
              }},
         {.Name = "gun", // Pilar places her turret and steps aside
          .Seconds = 4,
