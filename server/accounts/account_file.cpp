@@ -67,7 +67,9 @@ static std::filesystem::path JsonOf(const SQLite::Database& data) {
 Accounts::Stored AccountFile::Read() {
     // The write-ahead log of a killed server. If a backup has replaced the file, the log would corrupt it.
     const std::string late = m_data.getFilename() + "-wal";
-    if (std::filesystem::exists(late) && m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
+    // SQLite ignores an empty log; a program that only reads may leave one.
+    if (std::filesystem::exists(late) && !std::filesystem::is_empty(late) &&
+        m_data.getHeaderInfo().fileFormatWriteVersion != UsesWal)
         throw common::DataError(late + " belongs to another file, and is in the way");
     m_isNew = std::filesystem::is_empty(m_data.getFilename()) && !std::filesystem::exists(JsonOf(m_data));
     if (m_isNew) return {};

@@ -185,7 +185,8 @@ TEST_F(AccountStorage, LeavesUnusableFilesUnchanged) {
         EXPECT_THROW(Start(), common::InvalidOperationError);
         EXPECT_EQ(common::ReadFile(File), bad);
     }
-    std::ofstream(File) << good; // as restored from a backup
+    std::ofstream(File) << good;  // as restored from a backup
+    std::ofstream(File + "-wal"); // empty, as left by a program that only reads
     EXPECT_EQ(ByName(*Start(), true, "my secret").PlayerId, ann);
 }
 
