@@ -80,7 +80,11 @@ std::string CoveredButtons() {
         const auto& screen = screens[i / 2];
         engine::Input::SetUsesTouch(i % 2 == 0);
         engine::Screen::Set(screen.Width, screen.Height);
-        for (int frame = 0; frame < 2; ++frame) engine::Application::Current()->Frame(0);
+        for (int frame = 0; frame < 2; ++frame) { // not Application::Frame, which sets the window's size again
+            engine::Scene::BeginFrame(0);
+            engine::Scene::Step(0);
+            engine::Interface::Step(0);
+        }
         const Object* root = engine::Scene::Find("MainUINode");
         for (const auto* button : root->AllBelow<engine::Button>())
             if (button->IsLive() && button->IsInteractable()) Check(button->Owner(), screen.Name, found);
