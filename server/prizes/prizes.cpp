@@ -191,8 +191,8 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
             items.push_back({tables.MoneyList[1], 10}); // players who own all items get more diamonds
     }
     constexpr size_t Cards = 5;
-    if (items.size() < Cards && !tables.Chests.empty() && services.RandomInt(1, 8) == 1)
-        items.push_back({tables.Chests[size_t(services.RandomInt(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
+    const bool isBest = found == tables.Chests.end() || found + 1 == tables.Chests.end();
+    if (items.size() < Cards && !isBest && services.RandomInt(1, 8) == 1) items.push_back({found[1].ItemId, 1});
     for (const OwnedItem& item : items) Give(tables, profile, item.ItemId, item.Count);
     return items;
 }

@@ -28,7 +28,7 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 
 // Starts a new day if one has begun: renews daily tasks and offers, and adds a daily gift.
 void BeginDay(const Services& services, Account& account);
-// Random items as its table says, and sometimes another chest.
+// Random items as its table says, and sometimes the next better chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
 // Adds a challenge; only the first one won brings a reward.
 void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level);
