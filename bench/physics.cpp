@@ -62,7 +62,8 @@ class Ground {
             box.Orientation = Below(2) ? Turn() : FixedQuaternion::Identity();
             Map.StaticColliders.push_back(box);
         }
-        Map.Min = {-Side / 2, -8, -Side / 2}, Map.Max = {Side / 2, 32, Side / 2};
+        Map.Min = {-Side / 2, -8, -Side / 2};
+        Map.Max = {Side / 2, 32, Side / 2};
         FrameSharedContext::Settings settings;
         settings.Map = &Map;
         return settings;

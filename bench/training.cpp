@@ -58,8 +58,11 @@ void AgentStep(benchmark::State& state) {
         battle.Steer = [&](lockstep::TickInputs& tick) {
             steer(tick);
             inputs.push_back(tick);
-            for (lockstep::PlayerTickInput& player : inputs.back().Players) // without the agent's physics queries
-                player.Data.clear(), player.Flags = lockstep::TickInputFlags::Repeatable;
+            for (lockstep::PlayerTickInput& player : inputs.back().Players) {
+                // without the agent's physics queries
+                player.Data.clear();
+                player.Flags = lockstep::TickInputFlags::Repeatable;
+            }
         };
         duel.Fight->Restart();
         start->CopyFrom(battle.Frame());

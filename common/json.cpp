@@ -33,7 +33,8 @@ struct JsonDocument::Data {
             Free = Blocks.back().get();
         }
         JsonValue* items = Free;
-        Free += count, Left -= count;
+        Free += count;
+        Left -= count;
         return items;
     }
 };
@@ -128,12 +129,17 @@ struct JsonReader {
         if (code < 0x80) {
             put(code);
         } else if (code < 0x800) {
-            put(0xC0 | code >> 6), put(0x80 | (code & 63));
+            put(0xC0 | code >> 6);
+            put(0x80 | (code & 63));
         } else if (code < 0x10000) {
-            put(0xE0 | code >> 12), put(0x80 | (code >> 6 & 63)), put(0x80 | (code & 63));
+            put(0xE0 | code >> 12);
+            put(0x80 | (code >> 6 & 63));
+            put(0x80 | (code & 63));
         } else {
-            put(0xF0 | code >> 18), put(0x80 | (code >> 12 & 63)), put(0x80 | (code >> 6 & 63)),
-                put(0x80 | (code & 63));
+            put(0xF0 | code >> 18);
+            put(0x80 | (code >> 12 & 63));
+            put(0x80 | (code >> 6 & 63));
+            put(0x80 | (code & 63));
         }
         return out;
     }
@@ -163,7 +169,10 @@ struct JsonReader {
             ++At;
         else
             digits();
-        if (At < End && *At == '.') ++At, digits();
+        if (At < End && *At == '.') {
+            ++At;
+            digits();
+        }
         if (At < End && (*At == 'e' || *At == 'E')) {
             ++At;
             if (At < End && (*At == '+' || *At == '-')) ++At;
@@ -213,8 +222,11 @@ struct JsonReader {
 
     static void Replace(JsonValue& value, const JsonValue& names) {
         if (value.IsText() && value.Text().starts_with('$')) {
-            if (const JsonValue* named = names.Find(value.Text().substr(1)))
-                value.m_kind = named->m_kind, value.m_text = named->m_text, value.m_size = named->m_size;
+            if (const JsonValue* named = names.Find(value.Text().substr(1))) {
+                value.m_kind = named->m_kind;
+                value.m_text = named->m_text;
+                value.m_size = named->m_size;
+            }
         } else if (&value != &names && value.m_kind >= JsonValue::Kind::List) {
             for (uint32_t i = 0; i < value.m_size; ++i) Replace(value.m_items[i], names);
         }
@@ -396,10 +408,12 @@ NumberList::NumberList(const JsonValue& json) {
 }
 void NumberList::Add(const JsonValue& list) {
     for (const JsonValue& item : list)
-        if (item.IsList())
+        if (item.IsList()) {
             Add(item);
-        else
-            item.AsDouble(), Items.push_back(&item);
+        } else {
+            item.AsDouble();
+            Items.push_back(&item);
+        }
 }
 
 const JsonValue* JsonValue::Find(std::string_view name) const {

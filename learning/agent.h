@@ -98,7 +98,8 @@ class Agent {
             const ActionSpec& spec = actuator->Spec();
             call(*actuator, Actions{actions.Continuous.subspan(values, size_t(spec.Continuous)),
                                     actions.Discrete.subspan(branches, spec.Branches.size())});
-            values += size_t(spec.Continuous), branches += spec.Branches.size();
+            values += size_t(spec.Continuous);
+            branches += spec.Branches.size();
         }
     }
 

@@ -12,7 +12,9 @@ void Table::Resize(int rows, int observations, const ActionSpec& spec) {
         for (auto* values : {&End, &Asks, &Discrete}) values->clear();
         Mask.clear();
     }
-    Rows = rows, Observations = observations, Spec = spec;
+    Rows = rows;
+    Observations = observations;
+    Spec = spec;
     const size_t count = size_t(rows);
     for (auto* values : {&Seen, &Final}) values->resize(count * size_t(observations));
     for (auto* values : {&End, &Asks}) values->resize(count);

@@ -34,12 +34,16 @@ void DemonstrationWriter::End(float reward, Ending ending) {
 void DemonstrationWriter::Flush() {
     if (m_stream && !m_seen.empty()) {
         ByteWriter out;
-        out.AddList(m_seen), out.AddList(m_continuous), out.AddList(m_discrete);
-        out.Add(m_reward), out.Add(m_end);
+        out.AddList(m_seen);
+        out.AddList(m_continuous);
+        out.AddList(m_discrete);
+        out.Add(m_reward);
+        out.Add(m_end);
         m_stream->write(out.Data(), std::streamsize(out.Size()));
     }
     m_seen.clear();
-    m_reward = 0, m_end = 0;
+    m_reward = 0;
+    m_end = 0;
 }
 
 bool DemonstrationWriter::Close() {

@@ -15,7 +15,8 @@ StoredPolicy::StoredPolicy(const std::string& path) {
     int width = m_observations;
     for (int i = in.TakeCount(100); i > 0; --i) {
         Layer& layer = m_layers.emplace_back();
-        layer.Inputs = in.TakeCount(100000), layer.Outputs = in.TakeCount(10000);
+        layer.Inputs = in.TakeCount(100000);
+        layer.Outputs = in.TakeCount(10000);
         if (layer.Inputs != width) in.Fail("has layers whose sizes don't match");
         width = layer.Outputs;
         in.ExpectNumbers(size_t(layer.Inputs) * size_t(width));
@@ -65,7 +66,8 @@ void StoredPolicy::DecideOne(std::span<const float> seen, std::span<const uint8_
         for (int i = 0; i < size; ++i)
             if (allowed[i] && (best < 0 || next[i] > next[best])) best = i;
         actions.Discrete[b] = std::max(best, 0);
-        next += size, allowed += size;
+        next += size;
+        allowed += size;
     }
 }
 

@@ -41,7 +41,8 @@ bool TrainerLink::Send(const char* data, size_t size) {
     while (size > 0) {
         const ssize_t sent = send(m_socket, data, size, MSG_NOSIGNAL);
         if (sent <= 0) return false;
-        data += sent, size -= size_t(sent);
+        data += sent;
+        size -= size_t(sent);
     }
     return true;
 }
@@ -63,14 +64,23 @@ bool TrainerLink::Decide(const std::string& behaviour, Table& table) {
     if (!IsOpen()) return false;
     ByteWriter out;
     if (m_name != behaviour || m_rows != table.Rows || m_observations != table.Observations || m_spec != table.Spec) {
-        m_name = behaviour, m_rows = table.Rows, m_observations = table.Observations, m_spec = table.Spec;
+        m_name = behaviour;
+        m_rows = table.Rows;
+        m_observations = table.Observations;
+        m_spec = table.Spec;
         out.Add(int32_t(Spaces));
         out.AddNamed(behaviour);
-        out.Add(table.Rows), out.Add(table.Observations), out.Add(table.Spec);
+        out.Add(table.Rows);
+        out.Add(table.Observations);
+        out.Add(table.Spec);
     }
     out.Add(int32_t(Ask));
-    out.AddList(table.Seen), out.AddList(table.Final), out.AddList(table.Reward);
-    out.AddList(table.End), out.AddList(table.Asks), out.AddList(table.Mask);
+    out.AddList(table.Seen);
+    out.AddList(table.Final);
+    out.AddList(table.Reward);
+    out.AddList(table.End);
+    out.AddList(table.Asks);
+    out.AddList(table.Mask);
     int32_t answer = 0, seed = 0;
     if (Send(out.Data(), out.Size()) && Receive(&answer, sizeof answer)) {
         if (answer == Restart && Receive(&seed, sizeof seed)) {

@@ -136,7 +136,9 @@ int ConvertToRelative(const std::string& file, const std::string& out, const Opt
     std::vector<float> continuous(size_t(spec.Continuous)), told(size_t(perspective.Observations()));
     std::vector<int32_t> discrete(spec.Branches.size()), answer(Perspective::Spec().Branches.size());
     while (!in.IsAtEnd()) {
-        in.TakeList(std::span(seen)), in.TakeList(std::span(continuous)), in.TakeList(std::span(discrete));
+        in.TakeList(std::span(seen));
+        in.TakeList(std::span(continuous));
+        in.TakeList(std::span(discrete));
         perspective.ToRelative(seen, {}, told, {});
         perspective.FromActions(seen, {continuous, discrete}, answer);
         writer.Decision(told, {{}, answer});

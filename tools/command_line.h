@@ -43,7 +43,10 @@ class CommandLine {
         std::vector<std::string> words;
         for (int i = 1; i < count; ++i) {
             const std::string name = texts[i];
-            if (name == "--help") std::fputs(std::string(m_help).c_str(), stdout), std::exit(0);
+            if (name == "--help") {
+                std::fputs(std::string(m_help).c_str(), stdout);
+                std::exit(0);
+            }
             const Option* option = nullptr;
             for (const Option& each : m_options)
                 if (each.Name == name) option = &each;

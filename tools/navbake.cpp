@@ -81,7 +81,10 @@ std::vector<Point> OutlineOf(const StaticCollider3D& c) {
     const double radius = c.Shape == ColliderShape::Box ? 0 : Real(c.Radius);
     const std::vector<FixedVector3> core = CoreOf(c);
     double low = INFINITY, high = -INFINITY;
-    for (FixedVector3 p : core) low = std::min(low, Real(p.Y) - radius), high = std::max(high, Real(p.Y) + radius);
+    for (FixedVector3 p : core) {
+        low = std::min(low, Real(p.Y) - radius);
+        high = std::max(high, Real(p.Y) + radius);
+    }
     if (high <= Flat || low >= AgentHeight) return {};
     constexpr int Sides = 16;
     const double away = (radius + AgentRadius) / std::cos(std::numbers::pi / Sides);
@@ -171,7 +174,8 @@ int main(int count, char** arguments) {
     try {
         const std::filesystem::path file = arguments[1];
         const common::JsonDocument document = common::JsonDocument::Load(file.string());
-        document.Root().Take("Class"), document.Root().Take("Id");
+        document.Root().Take("Class");
+        document.Root().Take("Id");
         SimMap map;
         map.Read(document.Root());
         std::filesystem::path to = file.parent_path() / (file.stem().string() + "Nav.json");

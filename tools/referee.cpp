@@ -78,7 +78,8 @@ void SimulateBattle(int connection) {
         if (!isQuestion && checksum == 0) continue;
         const wire::BattleResult result = wire::BattleResultOf(frame);
         wire::PacketWriter answer;
-        answer.Put(checksum), answer.Put(result);
+        answer.Put(checksum);
+        answer.Put(result);
         wire::Bytes bytes = answer.Data();
         if (isQuestion ? message[0] != std::byte(0) : result.Tick % StateInterval == 0) {
             const wire::Bytes snapshot = frame.Serialize();

@@ -97,8 +97,10 @@ class Crowd {
         server.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
         server.sin_port = htons(uint16_t(m_port));
         if (bind(person.Socket, reinterpret_cast<sockaddr*>(&own), sizeof own) != 0 ||
-            connect(person.Socket, reinterpret_cast<sockaddr*>(&server), sizeof server) != 0)
-            std::perror("connect"), std::exit(1);
+            connect(person.Socket, reinterpret_cast<sockaddr*>(&server), sizeof server) != 0) {
+            std::perror("connect");
+            std::exit(1);
+        }
         epoll_event event{EPOLLIN, {}};
         event.data.u64 = index;
         epoll_ctl(m_watch, EPOLL_CTL_ADD, person.Socket, &event);
@@ -133,10 +135,15 @@ class Crowd {
             person.In.size() < head + 4 + size_t(std::atoi(&person.In[length + 16])))
             return;
         (person.Step == 0 ? SignIns : person.Step == 1 ? Searches : Looks).Add(Now() - person.Asked);
-        if (person.Step == 0)
-            person.User = ValueOf(person.In, "playerId"), person.Token = ValueOf(person.In, "accessToken");
+        if (person.Step == 0) {
+            person.User = ValueOf(person.In, "playerId");
+            person.Token = ValueOf(person.In, "accessToken");
+        }
         if (person.Step == 1) person.Ticket = ValueOf(person.In, "TicketId");
-        if (person.Step == 1 && person.Ticket.empty()) std::puts(person.In.c_str()), std::exit(1);
+        if (person.Step == 1 && person.Ticket.empty()) {
+            std::puts(person.In.c_str());
+            std::exit(1);
+        }
         person.In.clear();
         person.Step = std::min(2, person.Step + 1);
         m_due.push({Now() + 500, index});
@@ -185,7 +192,8 @@ std::pair<pid_t, int> StartServer() {
     }
     int port = 0;
     if (read(pipes[0], &port, sizeof port) != sizeof port) std::exit(1);
-    close(pipes[0]), close(pipes[1]);
+    close(pipes[0]);
+    close(pipes[1]);
     return {process, port};
 }
 

@@ -50,7 +50,11 @@ struct AimBox {
 
     void Offer(EntityHandle entity, glm::vec2 point) {
         const float off = OffLine(point);
-        if (off >= 0 && off <= Best) Best = off, Target = entity, Place = point;
+        if (off >= 0 && off <= Best) {
+            Best = off;
+            Target = entity;
+            Place = point;
+        }
     }
 
     float OffLine(glm::vec2 point) const { // distance from the centre line; below 0: outside the box
@@ -82,7 +86,9 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
     auto offer = [&](EntityHandle entity, FixedVector3 at) {
         const glm::vec2 each = ToScene(at.XZ()) - from;
         if (glm::length(each) > best || !frame.Exists(entity)) return;
-        best = glm::length(each), nearest = entity, way = each;
+        best = glm::length(each);
+        nearest = entity;
+        way = each;
     };
     for (auto [entity, data] : RoomData::PlayerDict()) {
         if (IsFoe(*data, own) && (showsHidden || data->IsSeen())) offer(data->Entity, data->Point);
@@ -162,7 +168,10 @@ glm::vec2 AimAssist::GetNearEnemyDirection(sim::Frame& frame) {
             continue;
         if (data->InCamera) return glm::vec2(0);
         const FixedNum distance = Distance(own->Point.XZ(), data->Point.XZ());
-        if (distance < best) best = distance, nearest = data.get();
+        if (distance < best) {
+            best = distance;
+            nearest = data.get();
+        }
     }
     return nearest ? ToScene(nearest->Point.XZ() - own->Point.XZ()) : glm::vec2(0);
 }

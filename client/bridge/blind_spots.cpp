@@ -36,7 +36,9 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
         bool isFarthest = false;
         if (along > farthestWay) {
             if (farthest != least && farthest != greatest) other = farthest;
-            farthest = corner, farthestWay = along, isFarthest = true;
+            farthest = corner;
+            farthestWay = along;
+            isFarthest = true;
         }
         // Neither rounding errors nor a viewer at the box's centre may give NaN.
         float angle = size > 0 ? std::acos(std::clamp(along / size, -1.f, 1.f)) : 0;
@@ -44,13 +46,15 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
         const bool isGreatest = angle > greatestAngle;
         if (angle < leastAngle) {
             if (least != farthest) other = least;
-            least = corner, leastAngle = angle;
+            least = corner;
+            leastAngle = angle;
         } else if (!isGreatest && !isFarthest) {
             other = corner;
         }
         if (isGreatest) {
             if (greatest != farthest) other = greatest;
-            greatest = corner, greatestAngle = angle;
+            greatest = corner;
+            greatestAngle = angle;
         }
     }
     if (other == least || other == greatest) other = farthest;

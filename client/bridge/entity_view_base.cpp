@@ -17,10 +17,15 @@ void EntityViewBase::Place(SimGame& game, bool interpolatePosition, bool interpo
     const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(EntityHandle) : nullptr;
     if (!pose) return;
     if (int tick = frame->Number(); tick != m_tick) {
-        m_from = m_to, m_fromRotation = m_toRotation;
-        m_to = ToScene(pose->Position), m_toRotation = ToScene(pose->Rotation);
+        m_from = m_to;
+        m_fromRotation = m_toRotation;
+        m_to = ToScene(pose->Position);
+        m_toRotation = ToScene(pose->Rotation);
         // A new view, or ticks were skipped: nothing to interpolate.
-        if (tick != m_tick + 1) m_from = m_to, m_fromRotation = m_toRotation;
+        if (tick != m_tick + 1) {
+            m_from = m_to;
+            m_fromRotation = m_toRotation;
+        }
         m_tick = tick;
     }
     const float part = float(game.TickFraction());

@@ -75,8 +75,10 @@ void EntityViewSync::Show(FrameCore& frame, lockstep::EntityHandle entity, Asset
     if (!found) return;
     std::optional<glm::vec3> position;
     std::optional<glm::quat> rotation;
-    if (const auto* pose = frame.TryGet<lockstep::Pose3D>(entity))
-        position = ToScene(pose->Position), rotation = ToScene(pose->Rotation);
+    if (const auto* pose = frame.TryGet<lockstep::Pose3D>(entity)) {
+        position = ToScene(pose->Position);
+        rotation = ToScene(pose->Rotation);
+    }
     EntityViewBase& view = CreateView(frame, entity, *found, position, rotation);
     view.EntityHandle = entity;
     view.Asset = asset;

@@ -99,12 +99,14 @@ void SendSwitchCommand(int index) {
 void SendCommandReplenishBlood() { ToBattle(sim::CommandReplenishBlood(), "Send ReplenishBlood command"); }
 void SendDiscardPropCommand(int propId, int amount) {
     sim::CommandDiscardProp command;
-    command.PropId = propId, command.Val = amount;
+    command.PropId = propId;
+    command.Val = amount;
     ToBattle(command, "Send Discard Prop command:", propId, amount);
 }
 void SendMarkCommand(bool isDelete, FixedVector3 point) {
     sim::CommandMark command;
-    command.IsDelete = isDelete, command.Point = point;
+    command.IsDelete = isDelete;
+    command.Point = point;
     ToBattle(command, "Send mark command:", isDelete, ToText(point));
 }
 void SendCueCommand(int type) {
@@ -114,7 +116,8 @@ void SendCueCommand(int type) {
 }
 void SendQuickPickCommand(int nodeId, int instId) {
     sim::CommandPickProp command;
-    command.NodeId = nodeId, command.InstId = instId;
+    command.NodeId = nodeId;
+    command.InstId = instId;
     SendBattleCommand(command);
 }
 void SendSearchPathCommand(FixedVector3 position) {
@@ -136,7 +139,8 @@ void SendNewbieTipClick(int textKey) {
 }
 void SendCommandTest(const std::string& data, const std::string& data1) {
     sim::CommandTest command;
-    command.Data = data, command.Data1 = data1;
+    command.Data = data;
+    command.Data1 = data1;
     LoggerManager::UInfo("Send Test command:", data);
     SendBattleCommand(command, false);
 }
@@ -147,7 +151,9 @@ void SendCommandRebirth() { ToSystem(sim::CommandRebirth(), "Send Rebirth comman
 void SendCommandSurrender() { ToSystem(sim::CommandSurrender(), "Send Surrender command"); }
 void SendMsgCommand(int type, int value, const std::string& msg) {
     sim::CommandMsg command;
-    command.Type = type, command.Value = value, command.Msg = msg;
+    command.Type = type;
+    command.Value = value;
+    command.Msg = msg;
     ToSystem(command, "Send Msg command", type, value, msg);
 }
 

@@ -49,7 +49,8 @@ struct HeroAhead {
 void HeroAhead::Carry(int tick, sim::Transfer transfer) {
     transfer.Tick = std::max(transfer.Tick - (tick - Frame->Number() - 1), 0);
     const FixedVector3 next = sim::TransferUtils::ExecuteTransfer(Position, transfer);
-    Position.X = next.X, Position.Z = next.Z;
+    Position.X = next.X;
+    Position.Z = next.Z;
     if (IsLogged) common::SimLog::Info("SmoothView Transfer number->{0}/{1} pos->{2}", tick, Frame->Number(), next);
 }
 
@@ -59,7 +60,8 @@ void HeroAhead::Push(int tick) {
     FixedVector3 end = Position; // GeneralMove changes its argument
     const FixedVector3 way = sim::AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed,
                                                                      Body.MoveDirection, Hard, Hard);
-    Position.X += way.X, Position.Z += way.Z;
+    Position.X += way.X;
+    Position.Z += way.Z;
     Body.Velocity = {};
     if (IsLogged)
         common::SimLog::Info(
@@ -79,7 +81,8 @@ void HeroAhead::Walk(FixedVector2 move) {
         FixedVector3 velocity = Body.Velocity, end = Position;
         const FixedVector3 way = AvatarControllerUtils::GeneralMoveAlt(
             Frame, Entity, velocity, end, Body.AddVelocity.Length(), FromXZ(Body.AddVelocity.Normalized()));
-        Position.X += way.X, Position.Z += way.Z;
+        Position.X += way.X;
+        Position.Z += way.Z;
     }
 }
 
@@ -108,7 +111,10 @@ FixedVector2 StickNow(sim::ThreadFrameView frame, EntityHandle entity) {
 FixedNum MovementPrediction::PredictSpeed(sim::ThreadFrameView frame, EntityHandle entity, const Movable& movable) {
     const FixedNum speed = Max(
         0, sim::AvatarControllerUtils::SpeedInState(frame, entity, movable.CurrMaxMoveSpeed) + movable.ExtraMoveSpeed);
-    if (frame->Number() != m_speedTick) m_lastSpeed = std::exchange(m_speed, speed), m_speedTick = frame->Number();
+    if (frame->Number() != m_speedTick) {
+        m_lastSpeed = std::exchange(m_speed, speed);
+        m_speedTick = frame->Number();
+    }
     return Max(speed, m_lastSpeed);
 }
 

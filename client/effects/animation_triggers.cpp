@@ -225,15 +225,20 @@ void AnimationEffect::OnEnable() {
 
 void AnimatorReset::OnEnable() {
     for (AnimatorResetParam& part : ResetList)
-        if (const Object* place = part.Transform.Get())
-            part.Position = place->Position, part.Rotation = place->Rotation, part.Scale = place->Scale;
+        if (const Object* place = part.Transform.Get()) {
+            part.Position = place->Position;
+            part.Rotation = place->Rotation;
+            part.Scale = place->Scale;
+        }
 }
 void AnimatorReset::Rebind() {
     common::SimLog::Info("AnimatorReset.Rebind");
     for (AnimatorResetParam& part : ResetList) {
         Object* place = part.Transform.Get();
         if (!place) continue;
-        place->Position = part.Position, place->Rotation = part.Rotation, place->Scale = part.Scale;
+        place->Position = part.Position;
+        place->Rotation = part.Rotation;
+        place->Scale = part.Scale;
         if (!part.Animator) continue;
         common::SimLog::Info("AnimatorReset.Rebind: Rebind");
         part.Animator->Rebind();

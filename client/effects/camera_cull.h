@@ -11,7 +11,10 @@ class CameraCull : public Component {
     Ref<Object> transform; // none: its own
 
     const client::CullInfo& CullInfo() const { return m_cullInfo; }
-    void SetCullInfo(const client::CullInfo& info) { m_cullInfo = info, m_isRegister = false; }
+    void SetCullInfo(const client::CullInfo& info) {
+        m_cullInfo = info;
+        m_isRegister = false;
+    }
     Camera* MainCamera();
     void UnregisterCulling();
 

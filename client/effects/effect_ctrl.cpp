@@ -109,15 +109,21 @@ float EffectCtrl::Progress(bool mayLoop) {
 
 void EffectCtrlReset::OnAwake() {
     for (EffectCtrlResetParam& part : ResetList) {
-        if (const Object* place = part.Transform.Get())
-            part.Position = place->Position, part.Rotation = place->Rotation, part.Scale = place->Scale;
+        if (const Object* place = part.Transform.Get()) {
+            part.Position = place->Position;
+            part.Rotation = place->Rotation;
+            part.Scale = place->Scale;
+        }
         if (part.EffectCtrl) part.Enable = part.EffectCtrl->IsEnabled();
     }
 }
 void EffectCtrlReset::OnDisable() {
     for (EffectCtrlResetParam& part : ResetList) {
-        if (Object* place = part.Transform.Get())
-            place->Position = part.Position, place->Rotation = part.Rotation, place->Scale = part.Scale;
+        if (Object* place = part.Transform.Get()) {
+            place->Position = part.Position;
+            place->Rotation = part.Rotation;
+            place->Scale = part.Scale;
+        }
         if (part.EffectCtrl) part.EffectCtrl->SetEnabled(part.Enable);
         if (part.Animator) part.Animator->Rebind();
     }

@@ -38,7 +38,10 @@ glm::vec2 ToInches(glm::vec2 at) { return {at.x * WindowInches * 16 / 9, (1 - at
 void UpdateFingers() {
     static auto& taken = common::PerGame<int>(-1);
     if (std::exchange(taken, Time::Frame()) == Time::Frame()) return;
-    for (auto& [id, finger] : s_fingers) finger.Delta = glm::vec2(0), finger.HasMoved = false;
+    for (auto& [id, finger] : s_fingers) {
+        finger.Delta = glm::vec2(0);
+        finger.HasMoved = false;
+    }
     for (const Press& press : Input::Presses()) {
         if (press.Finger == MouseFinger) continue;
         if (press.Phase == PressPhase::Ended || press.Phase == PressPhase::Cancelled) {
@@ -47,7 +50,10 @@ void UpdateFingers() {
         }
         Finger& finger = s_fingers[press.Finger];
         const glm::vec2 at = ToInches(press.At);
-        if (press.Phase == PressPhase::Moved) finger.Delta += at - finger.At, finger.HasMoved = true;
+        if (press.Phase == PressPhase::Moved) {
+            finger.Delta += at - finger.At;
+            finger.HasMoved = true;
+        }
         finger.At = at;
     }
 }
@@ -123,7 +129,8 @@ void CameraMove::MoveByKeys() {
 void CameraMove::Pan(glm::vec2 way) {
     glm::vec3 at = entity->WorldPosition() - entity->Forward() * way.y - entity->Right() * way.x;
     const glm::vec3 low = boundsCenter - boundsExtents, high = boundsCenter + boundsExtents;
-    at.x = std::clamp(at.x, low.x, high.x), at.z = std::clamp(at.z, low.z, high.z);
+    at.x = std::clamp(at.x, low.x, high.x);
+    at.z = std::clamp(at.z, low.z, high.z);
     entity->SetWorldPosition(at);
 }
 

@@ -19,7 +19,10 @@ class CameraMove : public Component {
     glm::vec3 boundsCenter{0}, boundsExtents{1000}; // where the entity may go
     float speed = 10, inertia = 0.1f;               // inertia: the fraction of the speed that remains after a second
 
-    void SetMoveBounds(glm::vec3 center, glm::vec3 extents) { boundsCenter = center, boundsExtents = extents; }
+    void SetMoveBounds(glm::vec3 center, glm::vec3 extents) {
+        boundsCenter = center;
+        boundsExtents = extents;
+    }
     bool IsCameraMoving(float threshold) const;
     void ApplyInertia(); // called by an orbit camera above it
 

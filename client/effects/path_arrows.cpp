@@ -219,7 +219,10 @@ void PathArrowController::UpdatePathPoints(sim::Frame& frame) {
             if (arrow) arrow->Owner().Destroy();
         });
     }
-    if (m_arrows.size() < count) m_arrows.resize(count), m_blocks.resize(count);
+    if (m_arrows.size() < count) {
+        m_arrows.resize(count);
+        m_blocks.resize(count);
+    }
     for (size_t i = 0; i < m_arrows.size(); ++i) {
         if (i < count && !m_arrows[i]) m_arrows[i] = m_arrowPool->GetItemRef(ObjectPoolItemType::Persistent)->Item;
         if (i < count)

@@ -99,16 +99,20 @@ int RuntimeInfo::CalcDynamicOptimizeLevel() {
     int change = 0;
     if (m_DynamicIncreaseCount < 1) {
         change = 1;
-        if (OptimizeType == 1)
+        if (OptimizeType == 1) {
             OptimizeType = 0;
-        else if (OptimizeLevel < OptimizeLevelMax)
-            ++OptimizeLevel, OptimizeType = 1;
+        } else if (OptimizeLevel < OptimizeLevelMax) {
+            ++OptimizeLevel;
+            OptimizeType = 1;
+        }
     } else if (m_DynamicReduceCount < 1) {
         change = -1;
-        if (OptimizeType == 0)
+        if (OptimizeType == 0) {
             OptimizeType = 1;
-        else if (OptimizeLevel > 0)
-            --OptimizeLevel, OptimizeType = 0;
+        } else if (OptimizeLevel > 0) {
+            --OptimizeLevel;
+            OptimizeType = 0;
+        }
     } else {
         return 0;
     }

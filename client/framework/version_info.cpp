@@ -53,7 +53,10 @@ const VersionInfo& VersionInfo::Remote() {
 }
 
 void VersionInfo::ForgetRemote() { s_remote.reset(); }
-void VersionInfo::Forget() { s_local.reset(), s_remote.reset(); }
+void VersionInfo::Forget() {
+    s_local.reset();
+    s_remote.reset();
+}
 
 std::string VersionInfo::LocalVersion() { return Local().AppVer.value_or(""); }
 std::string VersionInfo::RemoteVersion() { return Remote().AppVer.value_or(""); }

@@ -170,7 +170,10 @@ std::string ShootTextController::GenerateBattleNum(int32_t value, Color color) {
     char ink[24];
     std::snprintf(ink, sizeof ink, " color=#%02X%02X%02X>", color.R, color.G, color.B);
     std::string text;
-    for (const char digit : std::to_string(std::abs(int64_t(value)))) (text += "<sprite=") += digit, text += ink;
+    for (const char digit : std::to_string(std::abs(int64_t(value)))) {
+        (text += "<sprite=") += digit;
+        text += ink;
+    }
     return text;
 }
 

@@ -45,7 +45,10 @@ void StepBar::Draw(int32_t cur, int32_t total) {
         SetSprite(*node.Get<engine::Image>(), table.GetSprite(i < cur ? NodeGreen : i == cur ? NodeYellow : NodeDark));
         SetShown(mark, i < cur);
         if (i == cur - 1)
-            if (auto* animation = mark->Get<engine::Animation>()) animation->Rewind(), animation->Play();
+            if (auto* animation = mark->Get<engine::Animation>()) {
+                animation->Rewind();
+                animation->Play();
+            }
         if (i == total - 1) continue;
         Object& edge = *m_bar->Children()[size_t(total - 2 - i)];
         SetSprite(*edge.Get<engine::Image>(), table.GetSprite(i < cur ? EdgeGreen : EdgeDark));

@@ -14,7 +14,10 @@ class StepBar {
                                 *NodeGreen = "ProgressNodeGreen", *NodeYellow = "ProgressNodeYellow",
                                 *NodeDark = "ProgressNodeDark";
 
-    void Set(engine::Object& bar, engine::Object& around) { m_bar = &bar, m_around = &around; }
+    void Set(engine::Object& bar, engine::Object& around) {
+        m_bar = &bar;
+        m_around = &around;
+    }
     void Show(int32_t cur, int32_t total);
     void FitWidth();               // fits the surrounding box to the steps
     void Update(bool isOwnerDead); // call it in each frame; a dead player sees the defeat text instead

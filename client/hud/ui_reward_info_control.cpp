@@ -97,7 +97,10 @@ void UIRewardInfoControl::OnEnable() {
     for (size_t i = 0; i < rows.size(); ++i) {
         rows[i]->SetActive(false);
         rows[i]->Rect->Position = scoreBoardItemPos[i];
-        if (auto* item = rows[i]->Get<RewardScoreItem>()) item->tween.Kill(), item->Place = scoreBoardItemPos[i];
+        if (auto* item = rows[i]->Get<RewardScoreItem>()) {
+            item->tween.Kill();
+            item->Place = scoreBoardItemPos[i];
+        }
     }
     scoreDict.clear();
     StopAlarm(m_endGameTween1);

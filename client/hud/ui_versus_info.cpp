@@ -115,7 +115,10 @@ void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
         Object& slot = *priceboard->Children()[i];
         const int32_t* known = prices.TryGet(fruits[i]);
         const int32_t price = known ? *known : 0;
-        if (price > best) best = price, bestSlot = i;
+        if (price > best) {
+            best = price;
+            bestSlot = i;
+        }
         if (isNew)
             if (auto* icon = slot.GetBelow<Image>(Which::All))
                 SetSprite(*icon, ResManager::Instance().LoadAssetSync(FruitAssetConfig::GetAssetByID(fruits[i])));

@@ -81,7 +81,10 @@ struct LocalList {
 
     int32_t TakeFlag() {
         int32_t flag = Flag;
-        if (++Slot >= TeamSize) Slot = 0, ++Flag;
+        if (++Slot >= TeamSize) {
+            Slot = 0;
+            ++Flag;
+        }
         return flag;
     }
     sim::PlayerData& Add(int32_t avatar, int32_t skin, int32_t level) {

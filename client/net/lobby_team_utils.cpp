@@ -217,7 +217,8 @@ void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
-    m_lostRoom = 0, m_isAway = false; // before the callbacks: while m_isAway the lobby keeps Play disabled
+    m_lostRoom = 0;
+    m_isAway = false; // before the callbacks: while m_isAway the lobby keeps Play disabled
     SetMoving(false);
     if (code == Code::Success) {
         // A host whose game was closed during matchmaking has no ticket any more, so the room's search ends.

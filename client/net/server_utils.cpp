@@ -163,7 +163,10 @@ common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
     LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", TimeUtils::NowLongTimeStamp() - start));
     if (ActiveNodes.empty()) {
         auto node = std::ranges::find(AllNodes(), std::string("North-America-1"), &MatchServerData::name);
-        if (node != AllNodes().end()) ActiveNodes.push_back(*node), ActiveNodes.back().rtt = 33;
+        if (node != AllNodes().end()) {
+            ActiveNodes.push_back(*node);
+            ActiveNodes.back().rtt = 33;
+        }
     }
     BestNode = ActiveNodes.empty() ? MatchServerData() : ActiveNodes.front();
     LoggerManager::UInfo("CheckBastNodeAsync BestNode name: ", BestNode.name, ", rtt: ", BestNode.rtt);

@@ -232,7 +232,10 @@ void UICombatControl::ShowTests() {
     if (DebugGui::Button(50 + 2 * size.x, last, size.x, size.y, "复活")) LocalCommand::SendCommandRebirth();
     int column = 3, row = 0;
     for (const GMTestData& test : otherGmList) {
-        if (50 + size.x * float(column) > width - size.x) column = 0, ++row;
+        if (50 + size.x * float(column) > width - size.x) {
+            column = 0;
+            ++row;
+        }
         if (DebugGui::Button(50 + size.x * float(column++), last - size.y * float(row), size.x, size.y, test.gmText))
             LocalCommand::SendGameEventCommand(test.gmCommandText.empty() ? test.gmText : test.gmCommandText);
     }

@@ -37,7 +37,8 @@ void UIMatchView::Refresh() {
     const int32_t players = LoadController::MatchPlayerCount(), needed = MatchUtils::ModeData().playerCount;
     if (numText) {
         if (players != m_players || needed != m_needed) numText->SetArgs({players, needed});
-        m_players = players, m_needed = needed;
+        m_players = players;
+        m_needed = needed;
     }
     const int64_t waited = TimeUtils::PassedTime() - m_showTime;
     if (numText) {

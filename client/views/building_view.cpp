@@ -92,7 +92,8 @@ BuildingView::Footprint BuildingView::FootprintOf(const std::vector<glm::vec2>& 
     for (glm::vec2 point : points) {
         const glm::vec3 world = Owner().ToWorld({point.x, 0, point.y});
         const glm::vec2 at(world.x, world.z);
-        low = glm::min(low, at), high = glm::max(high, at);
+        low = glm::min(low, at);
+        high = glm::max(high, at);
         corners.push_back(ToSim(at));
     }
     Footprint print;

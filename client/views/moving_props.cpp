@@ -152,8 +152,10 @@ void EffectFallingProp::SetModel(const sim::PropDistributeData& prop) {
 }
 
 void EffectFallingProp::Play(EntityHandle entity, const sim::EventFallingPropItem& event, EndAction onEnd) {
-    m_startV3 = ToScene(event.StartPoint), m_endV3 = ToScene(event.EndPoint);
-    m_startNum = event.StartTime, m_time = event.Time;
+    m_startV3 = ToScene(event.StartPoint);
+    m_endV3 = ToScene(event.EndPoint);
+    m_startNum = event.StartTime;
+    m_time = event.Time;
     Start(entity, event.EffectInst, std::move(onEnd));
     if (m_time < 1) PlayEnd();
 }

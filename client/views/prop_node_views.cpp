@@ -94,7 +94,11 @@ void PropNodeView::InitView(sim::Frame& frame, const sim::PropNode& node) {
     if (temp.skinId == 0) return RemoveModels();
     const int32_t type = node.PropBoxInstId ? 2 : 1;
     if (temp.skinId == skinId && temp.level == level && temp.val == val && type == m_showModelType && m_model) return;
-    skinId = temp.skinId, level = temp.level, propId = temp.propId, val = temp.val, m_showModelType = type;
+    skinId = temp.skinId;
+    level = temp.level;
+    propId = temp.propId;
+    val = temp.val;
+    m_showModelType = type;
     RemoveModels();
     if (type == 2) return; // the loot box shows its contents
     if (temp.isBottleVolume) {

@@ -40,7 +40,11 @@ class FlyItem : public engine::Component {
 // A faster variant for coins that are part of a screen.
 class FlyCoinController : public FlyItem {
   public:
-    FlyCoinController() { duration = 0.3f, delay = 50, endDelay = 0; }
+    FlyCoinController() {
+        duration = 0.3f;
+        delay = 50;
+        endDelay = 0;
+    }
 
   private:
     bool KeepsCallback() const override { return true; }

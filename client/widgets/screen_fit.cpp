@@ -127,7 +127,9 @@ void HeadFollower::OnLateFrame() {
 
 void Rotate::OnStart() {
     const glm::vec3 angles = Owner().Angles();
-    m_x = angles.x, m_y = angles.y, m_z = angles.z;
+    m_x = angles.x;
+    m_y = angles.y;
+    m_z = angles.z;
 }
 void Rotate::OnFrame() {
     constexpr float Speed = 100; // degrees per second

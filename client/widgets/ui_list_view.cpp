@@ -59,7 +59,8 @@ Ref<engine::Text> UIListView::CreateLabel(const char* name, const std::string& t
     const bool isAcross = side == Direction::Top || side == Direction::Bottom;
     const bool isHigh = side == Direction::Top || side == Direction::Right;
     const int axis = isAcross ? 1 : 0;
-    rect.AnchorMin = vec2(0), rect.AnchorMax = vec2(1);
+    rect.AnchorMin = vec2(0);
+    rect.AnchorMax = vec2(1);
     rect.AnchorMin[axis] = rect.AnchorMax[axis] = rect.Pivot[axis] = isHigh ? 1 : 0;
     rect.SizeDelta = vec2(0);
     rect.SizeDelta[axis] = isAcross ? labelOffset : 2 * labelOffset;

@@ -39,8 +39,15 @@ void UIMoneyView::SetValue(int32_t mCoin, int32_t chip, int32_t coin, int32_t ge
     SetProfileValue(coin, gem, mCoin);
     SetHeroValue(chip, core);
 }
-void UIMoneyView::SetProfileValue(int32_t coin, int32_t gem, int32_t mCoin) { Coin = coin, Gem = gem, MCoin = mCoin; }
-void UIMoneyView::SetHeroValue(int32_t chip, int32_t core) { Chip = chip, Core = core; }
+void UIMoneyView::SetProfileValue(int32_t coin, int32_t gem, int32_t mCoin) {
+    Coin = coin;
+    Gem = gem;
+    MCoin = mCoin;
+}
+void UIMoneyView::SetHeroValue(int32_t chip, int32_t core) {
+    Chip = chip;
+    Core = core;
+}
 
 int32_t UIMoneyView::GetValue(int32_t type) {
     const int32_t values[] = {Coin, Gem, Chip, MCoin, Core};

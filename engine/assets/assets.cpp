@@ -46,8 +46,14 @@ struct Loaded {
         if (Asset && Files != common::ContentOverridesVersion()) Former.push_back(std::exchange(Asset, nullptr));
         return Asset != nullptr;
     }
-    void Set(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
-    void Clear() { Asset = nullptr, Former.clear(); }
+    void Set(Bytes asset, int files) {
+        Asset = std::move(asset);
+        Files = files;
+    }
+    void Clear() {
+        Asset = nullptr;
+        Former.clear();
+    }
     void Release() {
         if (Count > 0 && --Count == 0) Clear();
     }

@@ -103,7 +103,10 @@ struct WebCall::State {
     }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {
         State& state = *static_cast<State*>(user);
-        state.ToReceive = toReceive, state.Received = received, state.ToSend = toSend, state.Sent = sent;
+        state.ToReceive = toReceive;
+        state.Received = received;
+        state.ToSend = toSend;
+        state.Sent = sent;
         return 0;
     }
 
@@ -207,7 +210,8 @@ class Worker {
         std::vector<Call> added, cancelled;
         {
             std::lock_guard lock(m_mutex);
-            added.swap(m_added), cancelled.swap(m_cancelled);
+            added.swap(m_added);
+            cancelled.swap(m_cancelled);
         }
         for (Call& call : added) {
             call->Start();
@@ -231,8 +235,11 @@ class Worker {
         Call call = std::move(m_calls.extract(curl).mapped());
         curl_multi_remove_handle(m_multi, curl);
         if (error == WebError::None && !call->Request.File.empty() && !call->File && call->Reply.Status / 100 == 2 &&
-            !call->OpenFile()) // an empty body: OnBody was never called
-            error = WebError::NotSaved, text = "The file can't be written";
+            !call->OpenFile()) {
+            // an empty body: OnBody was never called
+            error = WebError::NotSaved;
+            text = "The file can't be written";
+        }
         call->Finish(error, std::move(text));
     }
 
@@ -285,7 +292,9 @@ std::string EscapeUrl(std::string_view text) {
             out += c;
             continue;
         }
-        out += '%', out += "0123456789ABCDEF"[uint8_t(c) >> 4], out += "0123456789ABCDEF"[c & 15];
+        out += '%';
+        out += "0123456789ABCDEF"[uint8_t(c) >> 4];
+        out += "0123456789ABCDEF"[c & 15];
     }
     return out;
 }

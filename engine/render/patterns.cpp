@@ -20,7 +20,8 @@ std::vector<uint8_t> DetailTexture(int n) {
     auto smooth = [](float x, float y, int period, int seed) {
         int ix = int(std::floor(x)), iy = int(std::floor(y));
         float fx = x - float(ix), fy = y - float(iy);
-        fx = fx * fx * (3 - 2 * fx), fy = fy * fy * (3 - 2 * fy);
+        fx = fx * fx * (3 - 2 * fx);
+        fy = fy * fy * (3 - 2 * fy);
         auto at = [&](int a, int b) {
             return Noise((a % period + period) % period, (b % period + period) % period, seed);
         };
@@ -42,10 +43,13 @@ std::vector<uint8_t> DetailTexture(int n) {
                     vec2 p(float(gx) + .5f + (Noise(wx, wy, 7) - .5f) * .6f,
                            float(gy) + .5f + (Noise(wx, wy, 8) - .5f) * .6f);
                     float d = glm::distance(p, vec2(cu, cv));
-                    if (d < d1)
-                        d2 = d1, d1 = d, tone = Noise(wx, wy, 9);
-                    else
+                    if (d < d1) {
+                        d2 = d1;
+                        d1 = d;
+                        tone = Noise(wx, wy, 9);
+                    } else {
                         d2 = std::min(d2, d);
+                    }
                 }
             // Grass: tufts of three blades at random positions.
             float blade = 0;
@@ -67,8 +71,10 @@ std::vector<uint8_t> DetailTexture(int n) {
                              ? 0
                              : .3f + .7f * Noise(int(plank), int(u * 2 + .37f * std::floor(plank)) % 2, 5);
             uint8_t* o = &out[size_t(y * n + x) * 4];
-            o[0] = uint8_t(blade * 255), o[1] = uint8_t(d2 - d1 < .09f ? 0 : 40 + 200 * tone),
-            o[2] = uint8_t(wood * 255), o[3] = uint8_t(glm::clamp((soft - .47f) * 1.7f + .5f, 0.f, 1.f) * 255);
+            o[0] = uint8_t(blade * 255);
+            o[1] = uint8_t(d2 - d1 < .09f ? 0 : 40 + 200 * tone);
+            o[2] = uint8_t(wood * 255);
+            o[3] = uint8_t(glm::clamp((soft - .47f) * 1.7f + .5f, 0.f, 1.f) * 255);
         }
     return out;
 }

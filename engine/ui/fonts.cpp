@@ -215,7 +215,10 @@ struct Layouter {
             if (colorAt != tag.npos) Inks.push_back(std::exchange(Ink, ink));
             const size_t from = size_t(name.data() - Text.data());
             if (!titles.empty()) Run(from, from + name.size(), *titles[0]);
-            if (colorAt != tag.npos) Ink = Inks.back(), Inks.pop_back();
+            if (colorAt != tag.npos) {
+                Ink = Inks.back();
+                Inks.pop_back();
+            }
             return true;
         }
         const Sprite* icon = Sprites::Find(name);

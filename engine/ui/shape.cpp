@@ -201,7 +201,10 @@ DistanceField DistancesTo(const Outline& outline, float range, float stroke, Ins
     vec2 low{1e9f}, high{-1e9f};
     for (size_t k = 0; k < outline.Lines.size(); ++k) {
         auto& line = outline.Lines[k];
-        for (vec2 point : line) low = glm::min(low, point), high = glm::max(high, point);
+        for (vec2 point : line) {
+            low = glm::min(low, point);
+            high = glm::max(high, point);
+        }
         bool isOpen = stroke > 0 && !outline.Closed[k];
         for (size_t i = 0; i + isOpen < line.size(); ++i) pieces.Add(line[i], line[(i + 1) % line.size()] - line[i]);
     }

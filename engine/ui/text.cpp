@@ -106,7 +106,10 @@ size_t Text::ByteAt(vec2 point) {
     auto tryPlace = [&](size_t byte, vec2 at) {
         at.y += CapitalHeight / 2 * m_shown.DrawnSize * scale;
         float distance = std::abs(at.x - point.x) + 1000 * std::round(std::abs(at.y - point.y) / layout.LineHeight);
-        if (distance < bestDistance) best = byte, bestDistance = distance;
+        if (distance < bestDistance) {
+            best = byte;
+            bestDistance = distance;
+        }
     };
     for (size_t line = 0, i = 0; line < layout.Lines.size(); ++line) {
         const vec2 start = LineStart(line);

@@ -134,7 +134,8 @@ struct AssetRegistry::Loading {
         if (!made) className.Fail("there is no class " + std::string(className.Text()));
         SimAsset* asset = made.get();
         Enter(std::move(made), path, IdOf(*json, path), json);
-        json->Take("Class"), json->Take("Id");
+        json->Take("Class");
+        json->Take("Id");
 
         std::vector<Link> links;
         std::string outer = std::exchange(Reading, path);

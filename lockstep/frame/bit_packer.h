@@ -26,7 +26,10 @@ class BitPacker {
     size_t BitsLeft() const { return m_writing ? 0 : m_read.size() * 8 - m_bit; }
     std::span<const std::byte> Bytes() const { return m_written; }
     std::vector<std::byte> Take() { return std::move(m_written); }
-    void Clear() { m_written.clear(), m_bit = 0; }
+    void Clear() {
+        m_written.clear();
+        m_bit = 0;
+    }
 
     void Bits(uint64_t& value, int count); // count: 1 to 64 bits
     void Raw(void* data, size_t bytes);    // copies memory, little-endian
@@ -44,8 +47,15 @@ class BitPacker {
         value = T(v);
     }
     void Serialize(FixedNum& value) { Serialize(value.Raw); }
-    void Serialize(FixedVector2& v) { Serialize(v.X), Serialize(v.Y); }
-    void Serialize(FixedVector3& v) { Serialize(v.X), Serialize(v.Y), Serialize(v.Z); }
+    void Serialize(FixedVector2& v) {
+        Serialize(v.X);
+        Serialize(v.Y);
+    }
+    void Serialize(FixedVector3& v) {
+        Serialize(v.X);
+        Serialize(v.Y);
+        Serialize(v.Z);
+    }
     void Serialize(AssetId& id) { Serialize(id.Value); }
     void Serialize(AssetLink& link) { Serialize(link.Id); }
     void Serialize(std::string& text);             // 32-bit length in bytes, then UTF-8

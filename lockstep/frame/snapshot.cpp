@@ -83,7 +83,9 @@ std::vector<std::byte> FrameCore::WriteState() {
     for (const auto& [player, data] : *m_playerData) {
         int32_t index = player, actor = data->ActorId;
         auto bytes = data->Data;
-        stream.Serialize(index), stream.Serialize(actor), stream.Serialize(bytes);
+        stream.Serialize(index);
+        stream.Serialize(actor);
+        stream.Serialize(bytes);
     }
     StateSerializer s(stream, &m_store.Heap());
     SerializeState(s);
@@ -108,7 +110,9 @@ void FrameCore::ReadState(std::span<const std::byte> data, bool comparesChecksum
     for (int32_t left = stream.Count(0, 96); left > 0; --left) {
         auto player = std::make_shared<RawPlayerData>();
         int32_t index = 0;
-        stream.Serialize(index), stream.Serialize(player->ActorId), stream.Serialize(player->Data);
+        stream.Serialize(index);
+        stream.Serialize(player->ActorId);
+        stream.Serialize(player->Data);
         if (index < 0 || index >= PlayerCount()) throw common::DataError("a snapshot is damaged");
         (*players)[index] = std::move(player);
     }
@@ -149,7 +153,8 @@ std::string FrameCore::FirstDifference(FrameCore& other) {
         std::string_view lineA(a.data() + std::min(i, a.size()), endA - std::min(i, a.size()));
         std::string_view lineB(b.data() + std::min(j, b.size()), endB - std::min(j, b.size()));
         if (lineA != lineB) return common::Format("{0} | {1}", lineA, lineB);
-        i = endA + 1, j = endB + 1;
+        i = endA + 1;
+        j = endB + 1;
     }
     return {};
 }

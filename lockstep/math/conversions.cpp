@@ -54,7 +54,10 @@ FixedNum ParseFixedNum(std::string_view given) {
     if (digits.empty()) Refuse(given);
     if (whole < 0) whole = int(digits.size());
     whole += exponent;
-    if (whole < 0) digits.insert(0, size_t(-whole), '0'), whole = 0;
+    if (whole < 0) {
+        digits.insert(0, size_t(-whole), '0');
+        whole = 0;
+    }
     if (whole > int(digits.size())) digits.append(size_t(whole) - digits.size(), '0');
 
     constexpr uint64_t limit = uint64_t(1) << 63;

@@ -40,8 +40,18 @@ Matrix ToMatrix(const FixedQuaternion& q) {
     if (all == 0) return {{{One, 0, 0}, {0, One, 0}, {0, 0, One}}};
     // Scales the components to 15 to 17 bits, as unit quaternions have.
     int spare = std::countl_zero(all) - 47;
-    if (spare < 0) x >>= -spare, y >>= -spare, z >>= -spare, w >>= -spare;
-    if (spare > 2) x <<= spare, y <<= spare, z <<= spare, w <<= spare;
+    if (spare < 0) {
+        x >>= -spare;
+        y >>= -spare;
+        z >>= -spare;
+        w >>= -spare;
+    }
+    if (spare > 2) {
+        x <<= spare;
+        y <<= spare;
+        z <<= spare;
+        w <<= spare;
+    }
     int64_t square = x * x + y * y + z * z + w * w, over = square - (int64_t(1) << 32);
     // 2^62 / square. Lengths close to 1, the usual case, use a series instead of the division.
     int64_t inverse = detail::Magnitude(over) >> 20 == 0 ? One - ((over - (over * over >> 32) + 2) >> 2)

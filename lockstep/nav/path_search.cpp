@@ -86,8 +86,10 @@ class Search {
     NavPoint Inside(int polygon, NavPoint point) const {
         const Polygon& p = m_mesh->Polygons[size_t(polygon)];
         NavPoint sum{};
-        for (int e = p.First; e < p.End; ++e)
-            sum.X += m_mesh->Edges[size_t(e)].A().X, sum.Y += m_mesh->Edges[size_t(e)].A().Y;
+        for (int e = p.First; e < p.End; ++e) {
+            sum.X += m_mesh->Edges[size_t(e)].A().X;
+            sum.Y += m_mesh->Edges[size_t(e)].A().Y;
+        }
         const int64_t count = p.End - p.First, hair = 256;
         return {point.X + (sum.X / count - point.X) / hair, point.Y + (sum.Y / count - point.Y) / hair};
     }
@@ -211,7 +213,10 @@ class Search {
     // same side of it, one is mirrored.
     NavPoint Crossing(NavPoint a, NavPoint b, NavPoint p) const {
         int64_t part = std::abs(Side(a, b, p)), whole = part + std::abs(Side(a, b, m_to));
-        if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) part >>= spare, whole >>= spare;
+        if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) {
+            part >>= spare;
+            whole >>= spare;
+        }
         int64_t along = Along(a, b, p);
         if (whole > 0) along += (Along(a, b, m_to) - along) / 65536 * (part * 65536 / whole);
         return NavBetween(a, b, along, Along(a, b, b));

@@ -149,7 +149,10 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
     // A uniform point of a triangle: one of the parallelogram, mirrored if it is in the other half.
     constexpr int64_t One = int64_t(1) << 30;
     int64_t s = u >> 2, t = v >> 2;
-    if (s + t > One) s = One - s, t = One - t;
+    if (s + t > One) {
+        s = One - s;
+        t = One - t;
+    }
     const NavPoint a = piece.Points[0], b = piece.Points[corner - 1], c = piece.Points[corner];
     *point = FromNavPoint(
         {a.X + ((b.X - a.X) * s + (c.X - a.X) * t) / One, a.Y + ((b.Y - a.Y) * s + (c.Y - a.Y) * t) / One});

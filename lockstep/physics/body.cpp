@@ -84,7 +84,8 @@ bool CutSphere(const Line& line, const int64_t start[3] /* Q20 */, int64_t radiu
     int64_t rest = radius * radius - Sum(off, off);
     if (rest < 0) return false;
     int64_t half = int64_t(Root(uint64_t(rest)));
-    in = along - half, out = along + half;
+    in = along - half;
+    out = along + half;
     return true;
 }
 
@@ -318,7 +319,8 @@ bool BoxTouchesBox(const Body& a, const Body& b) {
     int64_t r[3], at[3], ha[3], hb[3], turn[3][3], size[3][3];
     for (int i = 0; i < 3; ++i) {
         r[i] = b.Center[i] - a.Center[i];
-        ha[i] = int64_t(a.Half[i]) << 4, hb[i] = int64_t(b.Half[i]) << 4;
+        ha[i] = int64_t(a.Half[i]) << 4;
+        hb[i] = int64_t(b.Half[i]) << 4;
     }
     for (int i = 0; i < 3; ++i) {
         at[i] = Sum(a.Axes[i], r) >> 26;

@@ -65,7 +65,10 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
     if ((far[0] | far[1] | far[2] | (way[0] - near[0]) | (way[1] - near[1]) | (way[2] - near[2])) < 0) return false;
     // Clamped to the line, so that the products below don't overflow.
     int64_t in[3], out[3];
-    for (int i = 0; i < 3; ++i) in[i] = std::max<int64_t>(near[i], 0), out[i] = std::min(far[i], way[i]);
+    for (int i = 0; i < 3; ++i) {
+        in[i] = std::max<int64_t>(near[i], 0);
+        out[i] = std::min(far[i], way[i]);
+    }
     // Without short-circuiting: each comparison alone would be an unpredictable branch.
     bool past = (in[0] * way[1] > out[1] * way[0]) | (in[0] * way[2] > out[2] * way[0]) |
                 (in[1] * way[0] > out[0] * way[1]) | (in[1] * way[2] > out[2] * way[1]) |
@@ -75,7 +78,8 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
     int64_t top = 0, bottom = 0;
     for (int i = 0; i < 3; ++i) {
         if (near[i] < 0 || way[i] == 0 || (bottom && near[i] * bottom <= top * way[i])) continue;
-        top = near[i], bottom = way[i];
+        top = near[i];
+        bottom = way[i];
         hit.Entry = i * 2 + back[i];
     }
     if (top) hit.Fraction = (top << 31) / bottom;

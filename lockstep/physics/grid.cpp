@@ -15,7 +15,10 @@ Outline OutlineOf(const Body& b) {
     // An upright box: its footprint is exact.
     if (b.Shape == uint8_t(ColliderShape::Box) && b.Axes[1][0] == 0 && b.Axes[1][2] == 0) {
         auto part = [&](int axis, int i) { return int32_t((int64_t(b.Axes[axis][i]) * b.Half[axis]) >> 30); };
-        o.AX = part(0, 0), o.AZ = part(0, 2), o.BX = part(2, 0), o.BZ = part(2, 2);
+        o.AX = part(0, 0);
+        o.AZ = part(0, 2);
+        o.BX = part(2, 0);
+        o.BZ = part(2, 2);
     }
     return o;
 }
@@ -33,21 +36,26 @@ bool Overlaps(const Outline& o, int64_t x, int64_t z, int64_t half) {
 
 void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t high[2]) {
     m_bodies = std::move(bodies);
-    m_minX = low[0], m_minZ = low[1];
+    m_minX = low[0];
+    m_minZ = low[1];
     int64_t maxX = high[0], maxZ = high[1];
     std::vector<int64_t> sizes; // half the size of each collider's bounding box, x and z
     for (const Body& body : m_bodies) {
         int64_t extent[3];
         Extent(body, extent);
         int64_t x = extent[0] + 2 * Slack, z = extent[2] + 2 * Slack;
-        m_minX = std::min(m_minX, body.Center[0] - x), maxX = std::max(maxX, body.Center[0] + x);
-        m_minZ = std::min(m_minZ, body.Center[2] - z), maxZ = std::max(maxZ, body.Center[2] + z);
-        sizes.push_back(x), sizes.push_back(z);
+        m_minX = std::min(m_minX, body.Center[0] - x);
+        maxX = std::max(maxX, body.Center[0] + x);
+        m_minZ = std::min(m_minZ, body.Center[2] - z);
+        maxZ = std::max(maxZ, body.Center[2] + z);
+        sizes.push_back(x);
+        sizes.push_back(z);
         m_outlines.push_back(OutlineOf(body));
     }
     constexpr int64_t MaxCells = 128; // in each direction; large maps have larger cells
     while ((std::max(maxX - m_minX, maxZ - m_minZ) >> m_shift) >= MaxCells) ++m_shift;
-    m_columns = int((maxX - m_minX) >> m_shift) + 1, m_rows = int((maxZ - m_minZ) >> m_shift) + 1;
+    m_columns = int((maxX - m_minX) >> m_shift) + 1;
+    m_rows = int((maxZ - m_minZ) >> m_shift) + 1;
 
     std::vector<std::vector<uint16_t>> cells(size_t(m_columns) * size_t(m_rows));
     int64_t half = int64_t(1) << (m_shift - 1);

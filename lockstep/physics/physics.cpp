@@ -169,7 +169,8 @@ struct Caster {
         // Cells left to cross in each direction.
         int columns = Static.ColumnOf(x + wx) - column, rows = Static.RowOf(z + wz) - row;
         const int stepX = columns < 0 ? -1 : 1, stepZ = rows < 0 ? -1 : 1;
-        columns = std::abs(columns), rows = std::abs(rows);
+        columns = std::abs(columns);
+        rows = std::abs(rows);
         // Positions along the line of the next column and row border, scaled by both directions' lengths to avoid
         // divisions.
         const int64_t sideX = std::max<int64_t>(std::abs(wx), 1), sideZ = std::max<int64_t>(std::abs(wz), 1);
@@ -196,7 +197,8 @@ struct Caster {
                 uint32_t from = list[into], more = list[into + 1] - from;
                 if (count + more > room) [[unlikely]] {
                     Reserve(Temp.Ids, count + more + Grid::Padding);
-                    ids = Temp.Ids.data(), room = Temp.Ids.size() - Grid::Padding;
+                    ids = Temp.Ids.data();
+                    room = Temp.Ids.size() - Grid::Padding;
                 }
                 // A fixed size copies faster, and is nearly always enough.
                 std::memcpy(ids + count, all + from, Grid::Padding * sizeof(uint16_t));
@@ -214,19 +216,23 @@ struct Caster {
                     TestStatics<true>(ids, count);
                     TestMovers<true>(0, near);
                     for (int w = 1; w < words; ++w) TestMovers<true>(w, std::exchange(Temp.Movers[size_t(w)], 0));
-                    count = 0, near = 0;
+                    count = 0;
+                    near = 0;
                     // Stops when the best hit is nearer than the next border, with a margin for the rounded distance.
                     int64_t most = int64_t(Best >> 47) + 1;
                     if (Best != ~uint64_t(0) && most * ((sideX * sideZ >> 16) + 1) < std::min(nextX, nextZ)) return;
                 }
             }
             const bool alongX = nextX <= nextZ;
-            columns -= alongX, rows -= !alongX;
+            columns -= alongX;
+            rows -= !alongX;
             list += alongX ? listX : listZ;
             into = alongX ? intoX : intoZ;
-            inColumn += alongX ? moversX : 0, inRow += alongX ? 0 : moversZ;
+            inColumn += alongX ? moversX : 0;
+            inRow += alongX ? 0 : moversZ;
             const int64_t afterX = columns ? nextX + addX : Never, afterZ = rows ? nextZ + addZ : Never;
-            nextX = alongX ? afterX : nextX, nextZ = alongX ? nextZ : afterZ;
+            nextX = alongX ? afterX : nextX;
+            nextZ = alongX ? nextZ : afterZ;
         }
         TestStatics<First>(ids, count);
         TestMovers<First>(0, near);
@@ -255,7 +261,8 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
     FixedNum* a[3] = {&start.X, &start.Y, &start.Z};
     FixedNum* b[3] = {&end.X, &end.Y, &end.Z};
     constexpr int64_t MaxCoordinate = WorldReach - 1;
-    from = 0, to = int64_t(1) << 40;
+    from = 0;
+    to = int64_t(1) << 40;
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw;
         if (way == 0) {
@@ -266,7 +273,8 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
              out = ((Wide(way > 0 ? MaxCoordinate : -MaxCoordinate) - a[i]->Raw) << 40) / way;
         if (in > to || out < from) return false;
         // Compared before narrowing: for a line almost parallel to the border they are far outside an int64_t.
-        from = int64_t(std::max<Wide>(from, in)), to = int64_t(std::min<Wide>(to, out));
+        from = int64_t(std::max<Wide>(from, in));
+        to = int64_t(std::min<Wide>(to, out));
     }
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;
@@ -313,7 +321,10 @@ struct PhysicsEngine3D::World {
 
     // Drops the queries of earlier ticks.
     void Open(const FrameCore& frame) {
-        if (Answered || Tick != frame.Number()) Queries.clear(), Shapes.clear();
+        if (Answered || Tick != frame.Number()) {
+            Queries.clear();
+            Shapes.clear();
+        }
         Answered = false;
         Tick = frame.Number();
     }
@@ -407,7 +418,8 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
         if (!OnLayers(body, layerMask) || (box && !Touches(around, body)) ||
             !Near(body, center, reach, detailed ? &hit : nullptr))
             return;
-        hit.Entity = entity, hit.StaticIndex = index;
+        hit.Entity = entity;
+        hit.StaticIndex = index;
         if (!detailed)
             hit.Point = {FixedNum::FromRaw(body.Center[0]), FixedNum::FromRaw(body.Center[1]),
                          FixedNum::FromRaw(body.Center[2])};
@@ -480,8 +492,10 @@ PhysicsEngine3D::PhysicsEngine3D(const SimMap* map, int, int entityCapacity) : m
         }
         if (bodies.size() > 0xFFFF) throw common::DataError("the map has more than 65535 colliders");
         auto within = [](FixedNum n) { return std::clamp(n.Raw, -WorldReach, WorldReach); };
-        low[0] = within(map->Min.X), low[1] = within(map->Min.Z);
-        high[0] = std::max(low[0], within(map->Max.X)), high[1] = std::max(low[1], within(map->Max.Z));
+        low[0] = within(map->Min.X);
+        low[1] = within(map->Min.Z);
+        high[0] = std::max(low[0], within(map->Max.X));
+        high[1] = std::max(low[1], within(map->Max.Z));
     }
     world.Static.Build(std::move(bodies), low, high);
 }
@@ -518,14 +532,16 @@ void PhysicsEngine3D::Serialize(FrameCore& frame, StateSerializer& s) {
 
 void PhysicsEngine3D::Step(FrameCore& frame) {
     World& world = *m_world;
-    world.Bodies.clear(), world.Entities.clear();
+    world.Bodies.clear();
+    world.Entities.clear();
     for (auto [entity, collider] : frame.All<PhysicsCollider3D>()) {
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);
         Body body;
         if (!pose || !Place(body, collider->Shape, collider->Layer, pose->Position, pose->Rotation, collider->Center,
                             collider->HalfExtents, collider->Radius, collider->Height))
             continue;
-        world.Bodies.push_back(body), world.Entities.push_back(entity);
+        world.Bodies.push_back(body);
+        world.Entities.push_back(entity);
     }
     Movers movers(frame, world.Static);
     movers.Resize(frame.Store(), world.Static, int(world.Bodies.size()));

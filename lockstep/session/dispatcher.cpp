@@ -27,7 +27,10 @@ std::map<int, Subscribers>& All() {
 
 void End(Subscribers& subscribers, const void* listener) {
     for (Subscription& each : subscribers.List)
-        if (each.Listener == listener) each.Listener = nullptr, subscribers.HasEnded = true;
+        if (each.Listener == listener) {
+            each.Listener = nullptr;
+            subscribers.HasEnded = true;
+        }
     if (subscribers.Walks > 0 || !subscribers.HasEnded) return;
     std::erase_if(subscribers.List, [](const Subscription& each) { return !each.Listener; });
     subscribers.HasEnded = false;

@@ -12,7 +12,8 @@ void PredictedEvents::End() {
 bool PredictedEvents::IsNew(uint64_t key, int tick) {
     for (Event& event : m_delivered) {
         if (event.Key != key || event.Round == m_round || std::abs(event.Tick - tick) > MaxTickDifference) continue;
-        event.Tick = tick, event.Round = m_round;
+        event.Tick = tick;
+        event.Round = m_round;
         return false;
     }
     m_delivered.push_back({key, tick, m_round});

@@ -121,17 +121,26 @@ std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed) {
 void JoinMessage::Serialize(BitPacker& s) {
     s.Serialize(Version);
     if (Version != SessionProtocolVersion) throw common::NotSupportedError("a session protocol of another version");
-    s.Serialize(Players), s.Serialize(Epoch), s.Serialize(Tick);
-    s.Serialize(Setup.PlayerCount), s.Serialize(Setup.UpdateRate), s.Serialize(Setup.ChecksumInterval),
-        s.Serialize(Setup.Game);
+    s.Serialize(Players);
+    s.Serialize(Epoch);
+    s.Serialize(Tick);
+    s.Serialize(Setup.PlayerCount);
+    s.Serialize(Setup.UpdateRate);
+    s.Serialize(Setup.ChecksumInterval);
+    s.Serialize(Setup.Game);
     CheckTick(Tick, 0);
     Check(Players >= 1 && Setup.Game.size() <= MaxSetup);
     Check(Setup.PlayerCount >= 1 && Setup.PlayerCount <= MaxSessionPlayers && Setup.UpdateRate >= 1);
 }
 
 void InputMessage::Serialize(BitPacker& s) {
-    s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(Newest), s.Serialize(First);
-    CheckTick(Acknowledged, 0), CheckTick(Newest, 0), CheckTick(First);
+    s.Serialize(Epoch);
+    s.Serialize(Acknowledged);
+    s.Serialize(Newest);
+    s.Serialize(First);
+    CheckTick(Acknowledged, 0);
+    CheckTick(Newest, 0);
+    CheckTick(First);
     SerializeCount(s, Players, MaxPlayers);
     const PlayerTickInput none;
     std::bitset<256> named;
@@ -149,18 +158,23 @@ void InputMessage::Serialize(BitPacker& s) {
 }
 
 void ChecksumMessage::Serialize(BitPacker& s) {
-    s.Serialize(Tick), s.Serialize(Value);
+    s.Serialize(Tick);
+    s.Serialize(Value);
     CheckTick(Tick);
 }
 
 void SnapshotMessage::Serialize(BitPacker& s) {
-    s.Serialize(Total), s.Serialize(Offset), s.Serialize(Data);
+    s.Serialize(Total);
+    s.Serialize(Offset);
+    s.Serialize(Data);
     Check(Total > 0 && size_t(Total) <= MaxSnapshotBytes && Offset >= 0);
     Check(!Data.empty() && Data.size() <= SnapshotPiece && size_t(Offset) + Data.size() <= size_t(Total));
 }
 
 void StartMessage::Serialize(BitPacker& s) {
-    s.Serialize(Actor), s.Serialize(Tick), s.Serialize(Snapshot);
+    s.Serialize(Actor);
+    s.Serialize(Tick);
+    s.Serialize(Snapshot);
     SerializeCount(s, Slots, MaxSessionPlayers);
     for (uint8_t& slot : Slots) s.Serialize(slot);
     CheckTick(Tick);
@@ -168,10 +182,13 @@ void StartMessage::Serialize(BitPacker& s) {
 }
 
 void TicksMessage::Serialize(BitPacker& s) {
-    s.Serialize(Lead), s.Serialize(Newest), s.Serialize(First);
+    s.Serialize(Lead);
+    s.Serialize(Newest);
+    s.Serialize(First);
     uint8_t players = Ticks.empty() ? 0 : uint8_t(Ticks[0].size());
     s.Serialize(players);
-    CheckTick(Newest, 0), CheckTick(First);
+    CheckTick(Newest, 0);
+    CheckTick(First);
     Check(players <= MaxSessionPlayers);
     const std::vector<PlayerTickInput> none(players);
     for (size_t i = 0;; ++i) {
@@ -212,7 +229,10 @@ std::vector<std::byte> TickHistory::Message(int first, int last) const {
     int8_t lead = TicksMessage::NoLead;
     uint8_t players = uint8_t(m_lastInputs.size());
     bool more = true, end = false;
-    stream.Serialize(lead), stream.Serialize(last), stream.Serialize(first), stream.Serialize(players);
+    stream.Serialize(lead);
+    stream.Serialize(last);
+    stream.Serialize(first);
+    stream.Serialize(players);
     for (int tick = first; tick <= last; ++tick) {
         const Encoded& encoded = tick == first ? At(tick).Alone : At(tick).Behind;
         stream.Serialize(more);

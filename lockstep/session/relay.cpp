@@ -273,7 +273,8 @@ void SessionRelay::Retransmit(Peer& peer, int end) {
         const int last = m_history.LastThatFits(tick, end - 1);
         const std::vector<std::byte> message = m_history.Message(tick, last);
         m_send(peer.Connection, TicksMessage::Code, message, message.size() > MaxDatagram);
-        tick = last + 1, bytes += message.size();
+        tick = last + 1;
+        bytes += message.size();
     }
     peer.Resends.Charge(double(tick - first) / std::max(Tick() - m_history.First(), MinHistory), m_now);
     peer.LastResend = m_now;

@@ -31,8 +31,10 @@ void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle so
 }
 
 void OnCombatFsmChanged(ThreadFrameView frame, EntityHandle entity, CombatState state, CombatState previousState) {
-    if (AIAgent* agent = frame->TryGet<AIAgent>(entity))
-        agent->AIInfo.CurState = state, agent->AIInfo.LastState = previousState;
+    if (AIAgent* agent = frame->TryGet<AIAgent>(entity)) {
+        agent->AIInfo.CurState = state;
+        agent->AIInfo.LastState = previousState;
+    }
 }
 
 namespace {

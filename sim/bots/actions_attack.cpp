@@ -56,8 +56,10 @@ struct AttackTarget : BotAction<Condition, AIAgent, Avatar> {
         agent.AIEnvInfo.PursuitInfo.LockAtkDir = AICoreSystem::LockAtkDirFrame;
         if (agent.AIInfo.Level >= 0) {
             const AILevelData& level = AILevelConfig::GetAILevelDataByEntity(bot.View, bot.Self);
-            precision *= level.Precision, maxOffset *= level.MaxOffset, maxRotate *= level.MaxRotate,
-                strafeSpeed *= level.StrafeSpeed;
+            precision *= level.Precision;
+            maxOffset *= level.MaxOffset;
+            maxRotate *= level.MaxRotate;
+            strafeSpeed *= level.StrafeSpeed;
         }
         switch (WeaponEx::GetWeaponOptType(bot.View, bot.Self, WeaponHoldType::Current)) {
         case WeaponOptType::Single:
@@ -141,7 +143,10 @@ struct ShootBullet : BotAction<Condition, Pose3D> {
 
     void Act(const Bot& bot, Pose3D&) const override {
         if (!bot(Excute)) return;
-        bot(Direction), bot(LaunchPoint), bot(BulletId), bot(BulletDamage);
+        bot(Direction);
+        bot(LaunchPoint);
+        bot(BulletId);
+        bot(BulletDamage);
     }
 };
 

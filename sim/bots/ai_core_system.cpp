@@ -24,7 +24,10 @@ struct Filter {
 void ResetAvatarAIData(ThreadFrameView frame, AIAgent& agent) {
     agent.AICommand = {};
     IgnoreInfo& ignore = agent.AIEnvInfo.IgnoreInfo;
-    if (ignore.Entity && frame->Number() >= ignore.Valid) ignore.Entity = {}, ignore.Valid = 0;
+    if (ignore.Entity && frame->Number() >= ignore.Valid) {
+        ignore.Entity = {};
+        ignore.Valid = 0;
+    }
 }
 
 void UpdateAvatarAIData(AIAgent& agent) {
@@ -45,8 +48,10 @@ class System : public SlicedFilterSystem<Filter> {
         });
         HandleRemoved<AIAgent>([](Frame& frame, EntityHandle, AIAgent& agent) {
             AIFrameControlNode& memory = agent.FrameControlNodeData;
-            frame.Free(memory.Interval), frame.Free(memory.Delay);
-            frame.Free(memory.PropNodes), frame.Free(memory.Samples);
+            frame.Free(memory.Interval);
+            frame.Free(memory.Delay);
+            frame.Free(memory.PropNodes);
+            frame.Free(memory.Samples);
             frame.Free(agent.FallingBoxes);
         });
         HandleRemoved<GOAPAgent>(

@@ -38,7 +38,10 @@ struct GetBountyTarget : BotFunction<AIValueFunction<EntityHandle>, Board> {
             const CombatFsm* fsm = bot.View->TryGet<CombatFsm>(entity);
             if (!fsm || fsm->State == CombatState::Death) continue;
             const FixedNum distance = AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, entity);
-            if (distance < best) best = distance, nearest = entity;
+            if (distance < best) {
+                best = distance;
+                nearest = entity;
+            }
         }
         return nearest;
     }

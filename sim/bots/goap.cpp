@@ -144,7 +144,8 @@ void GOAPStepAction::Step(ThreadFrameView frame, Context context, AIContext& aiC
 
 void GOAPRoot::Loaded(AssetRegistry& assets) {
     AIAsset::Loaded(assets);
-    Goals.clear(), Actions.clear();
+    Goals.clear();
+    Actions.clear();
     for (const AssetRefGOAPGoal& link : GoalRefs) Goals.push_back(Found<GOAPGoal>(assets, link));
     for (const AssetRefGOAPAction& link : ActionRefs) Actions.push_back(Found<GOAPAction>(assets, link));
 }

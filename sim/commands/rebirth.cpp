@@ -58,7 +58,10 @@ void CommandRebirth::RandomRebirth(Frame& frame, EntityHandle entity) {
     int32_t group = 0, index = -1;
     switch (BirthConfig::RebirthType1) {
     case RebirthType::Initial:
-        if (const Avatar* avatar = frame.TryGet<Avatar>(entity)) group = avatar->BirthId, index = avatar->BirthIndex;
+        if (const Avatar* avatar = frame.TryGet<Avatar>(entity)) {
+            group = avatar->BirthId;
+            index = avatar->BirthIndex;
+        }
         break;
     case RebirthType::Random:
     case RebirthType::SafeRandom: {

@@ -111,7 +111,10 @@ std::string AIDynamicValue::ToString() const {
 }
 
 void AIDynamicValue::Serialize(StateSerializer& s) {
-    SerializeTagged(*this, s, [this](int32_t field) { *this = {}, m_field = field; });
+    SerializeTagged(*this, s, [this](int32_t field) {
+        *this = {};
+        m_field = field;
+    });
 }
 int32_t AIDynamicValue::GetHashCode() const { return HashTagged(*this); }
 void AIDynamicValue::Dump(std::string& out, const std::string& path, FrameHeap* heap) const {
@@ -119,7 +122,10 @@ void AIDynamicValue::Dump(std::string& out, const std::string& path, FrameHeap* 
 }
 
 void BlackboardValue::Serialize(StateSerializer& s) {
-    SerializeTagged(*this, s, [this](int32_t field) { *this = {}, m_field = field; });
+    SerializeTagged(*this, s, [this](int32_t field) {
+        *this = {};
+        m_field = field;
+    });
 }
 int32_t BlackboardValue::GetHashCode() const { return HashTagged(*this); }
 void BlackboardValue::Dump(std::string& out, const std::string& path, FrameHeap* heap) const {

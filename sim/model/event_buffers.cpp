@@ -6,7 +6,10 @@ namespace sim {
 
 void* EventBuffers::Thread::Take(size_t bytes) {
     bytes = (bytes + 15) & ~size_t(15);
-    if (Used + bytes > ChunkBytes) ++Chunk, Used = 0;
+    if (Used + bytes > ChunkBytes) {
+        ++Chunk;
+        Used = 0;
+    }
     if (Chunk == Chunks.size()) Chunks.emplace_back(new std::byte[ChunkBytes]);
     void* memory = Chunks[Chunk].get() + Used;
     Used += bytes;

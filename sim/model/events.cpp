@@ -12,7 +12,10 @@ constexpr std::array<uint32_t, FrameEvents::EVENT_TYPE_COUNT> Primes = [] {
     uint32_t n = 37;
     for (uint32_t& prime : primes) {
         for (uint32_t d = 2; d * d <= n; ++d)
-            if (n % d == 0) ++n, d = 1;
+            if (n % d == 0) {
+                ++n;
+                d = 1;
+            }
         prime = n++;
     }
     return primes;

@@ -105,7 +105,8 @@ void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
         try {
             StateSerializer s(stream, &Heap());
             lockstep::Serialize(s, input);
-            input.ADirection = Bounded(input.ADirection), input.MDirection = Bounded(input.MDirection);
+            input.ADirection = Bounded(input.ADirection);
+            input.MDirection = Bounded(input.MDirection);
         } catch (const std::exception& error) {
             SimLog::Warn("Input of player {0} dropped: {1}", player, error.what());
             input = {};

@@ -76,7 +76,9 @@ bool SimpleFrameBuffer::PopSimpleFrame(SimpleFrame& frame) {
 
 void SimpleFrameBuffer::CopyTo(SimpleFrameBuffer& buffer) const {
     if (buffer.Capacity() < Capacity()) throw common::IndexOutOfRangeError();
-    buffer.Index = Index, buffer.Count = Count, buffer.Verified = Verified;
+    buffer.Index = Index;
+    buffer.Count = Count;
+    buffer.Verified = Verified;
     std::copy(Data.begin(), Data.end(), buffer.Data.begin());
 }
 

@@ -62,8 +62,14 @@ class SimpleFrameBuffer {
 // Measures wall-clock time; for diagnostics only.
 class Stopwatch {
   public:
-    void Restart() { m_elapsed = 0, m_start = Now(); }
-    void Stop() { m_elapsed = Micros(), m_start = 0; }
+    void Restart() {
+        m_elapsed = 0;
+        m_start = Now();
+    }
+    void Stop() {
+        m_elapsed = Micros();
+        m_start = 0;
+    }
     int64_t Micros() const { return m_start ? m_elapsed + Now() - m_start : m_elapsed; }
     int64_t ElapsedMilliseconds() const { return Micros() / 1000; }
 

@@ -84,7 +84,10 @@ FixedVector3 Beginner::Goal() const {
     FixedNum nearest = 35;
     auto consider = [&](FixedVector2 place) {
         const FixedVector3 there = lockstep::FromXZ(place);
-        if (Apart(here, there) < nearest && Apart(there, middle) < radius) nearest = Apart(here, there), goal = there;
+        if (Apart(here, there) < nearest && Apart(there, middle) < radius) {
+            nearest = Apart(here, there);
+            goal = there;
+        }
     };
     if (m_frame.Get<WeaponContainer>(m_self).Second.IsNull())
         for (const auto& nodes : FrameExtensions::AllPropNode(m_frame))

@@ -114,7 +114,9 @@ Duels::Sum Duels::Many(int count) {
     }
     std::sort(seconds.begin(), seconds.end());
     auto at = [&](double share) { return seconds[size_t(share * double(seconds.size() - 1))]; };
-    sum.Median = at(0.5), sum.Short = at(0.1), sum.Long = at(0.9);
+    sum.Median = at(0.5);
+    sum.Short = at(0.1);
+    sum.Long = at(0.9);
     return sum;
 }
 

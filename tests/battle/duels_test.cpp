@@ -80,7 +80,10 @@ double FirstMeeting(const std::string& map, int team, int players) {
     std::vector<double> seconds;
     for (int seed = 1; seed <= 3; ++seed) {
         tools::BattleOptions options;
-        options.Map = map, options.Team = team, options.Players = players, options.Seed = seed;
+        options.Map = map;
+        options.Team = team;
+        options.Players = players;
+        options.Seed = seed;
         tools::LocalBattle battle(options);
         while (battle.Status() != "Gaming") battle.Tick();
         std::vector<EntityHandle> unmet;
@@ -126,10 +129,12 @@ TEST(Duels, ExhaustedPlayersWalkForSeconds) {
             const auto* avatar = battle.Frame().TryGet<Avatar>(battle.AvatarOf(i));
             const auto* movable = battle.Frame().TryGet<Movable>(battle.AvatarOf(i));
             if (!avatar || !movable) continue;
-            if (movable->InRunning)
+            if (movable->InRunning) {
                 EXPECT_GT(tick - exhausted[i], 60) << i;
-            else if (avatar->Vigor == 0)
-                exhausted[i] = tick, ++count;
+            } else if (avatar->Vigor == 0) {
+                exhausted[i] = tick;
+                ++count;
+            }
         }
     }
     EXPECT_GT(count, 0);

@@ -194,7 +194,9 @@ TEST_F(HarmfulPeers, DamagedCommands) {
     control.Command = std::make_unique<CommandEnvEntity>();
     add(control);
     CommandMsg message;
-    message.Type = 1, message.Value = 3, message.Msg = "hello";
+    message.Type = 1;
+    message.Value = 3;
+    message.Msg = "hello";
     add(message);
     GroupedCommand group;
     group.Factories = &factories;

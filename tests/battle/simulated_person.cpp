@@ -35,7 +35,10 @@ void SimulatedPerson::Fight(tools::LocalBattle& battle, TickInputs& inputs, int 
     if (m_seen.size() > m_skill.Reaction + 1) m_seen.pop_front();
     const Sight& seen = m_seen.front();
     const bool sees = seen.Is && m_seen.size() > m_skill.Reaction;
-    if (seen.Is) m_x = seen.X, m_z = seen.Z;
+    if (seen.Is) {
+        m_x = seen.X;
+        m_z = seen.Z;
+    }
     if (m_aimed-- == 0) {
         m_error = std::normal_distribution<double>(0, m_skill.Error * std::numbers::pi / 180)(m_random);
         m_aimed = 10;
@@ -50,7 +53,8 @@ void SimulatedPerson::Fight(tools::LocalBattle& battle, TickInputs& inputs, int 
         const Sight& then = m_seen[3];
         const double ticks =
             double(m_skill.Reaction) + std::hypot(x, z) / std::max(0.5, double(ToFloat(weapon.BulletSpeed)));
-        x += (then.X - seen.X) / 3 * ticks, z += (then.Z - seen.Z) / 3 * ticks;
+        x += (then.X - seen.X) / 3 * ticks;
+        z += (then.Z - seen.Z) / 3 * ticks;
     }
     const double distance = std::hypot(x, z);
     const double ahead = std::atan2(z, x), range = ToFloat(weapon.BulletRange);
@@ -62,7 +66,10 @@ void SimulatedPerson::Fight(tools::LocalBattle& battle, TickInputs& inputs, int 
     Input input;
     // Moves sideways when in range, else towards the enemy.
     input.MDirection = DirectionOf(sees && distance < range * 0.8 ? ahead + m_side * std::numbers::pi / 2 : ahead);
-    if (isInRange && !firesOnce) input.Type = InputType::Attack, input.ADirection = aim;
+    if (isInRange && !firesOnce) {
+        input.Type = InputType::Attack;
+        input.ADirection = aim;
+    }
     battle.SetInput(inputs, player, input);
 
     if (m_skill.UsesAbility && sees && AbilityEx::CheckAbilityReady(frame, self) &&

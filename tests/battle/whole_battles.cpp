@@ -29,7 +29,9 @@ void Figures::Add(const Figures& other) {
     for (auto list : {&Figures::Seconds, &Figures::Lives, &Figures::AtFirstMove, &Figures::AfterFirstMove,
                       &Figures::Places, &Figures::OwnPoints, &Figures::OthersPoints})
         (this->*list).insert((this->*list).end(), (other.*list).begin(), (other.*list).end());
-    Wins += other.Wins, Deaths += other.Deaths, ByFriends += other.ByFriends;
+    Wins += other.Wins;
+    Deaths += other.Deaths;
+    ByFriends += other.ByFriends;
 }
 double Figures::AmongTheFirst(int place) const {
     return double(std::ranges::count_if(Places, [=](double own) { return own <= place; })) / double(Places.size());
@@ -48,7 +50,8 @@ static Figures Play(tools::LocalBattle& battle) {
         int up = 0, all = 0;
         for (auto [entity, avatar] : frame.All<Avatar>()) {
             const bool isDead = frame.Get<CombatFsm>(entity).State == CombatState::Death;
-            ++all, up += !isDead;
+            ++all;
+            up += !isDead;
             if (!isDead) {
                 since.try_emplace(entity.Index, frame.Number());
             } else if (auto life = since.extract(entity.Index)) {

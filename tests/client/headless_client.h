@@ -49,7 +49,8 @@ class HeadlessClient {
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
         auto keepProblem = [this](std::string_view line) {
-            Log += std::string(line) + "\n", Problems += std::string(line) + "\n";
+            Log += std::string(line) + "\n";
+            Problems += std::string(line) + "\n";
         };
         common::SimLog::Init(keep, keepProblem, keepProblem, keepProblem);
         common::SetContentFolder(SourceContentFolder);

@@ -50,7 +50,8 @@ class Walker : public Agent {
         }
         void Heuristic(const Actions& actions) override {
             Of.Log += "h";
-            actions.Continuous[0] = -1.4f, actions.Discrete[0] = 2;
+            actions.Continuous[0] = -1.4f;
+            actions.Discrete[0] = 2;
         }
         void Receive(const Actions& actions) override {
             Of.Log += "a";
@@ -71,7 +72,11 @@ class Walker : public Agent {
         all.push_back(std::make_unique<Legs>(*this));
         return all;
     }
-    void OnEpisodeBegin() override { Log += "E", ++Episodes, Place = 0; }
+    void OnEpisodeBegin() override {
+        Log += "E";
+        ++Episodes;
+        Place = 0;
+    }
 };
 
 // Records the table, and always takes the first allowed action.
@@ -93,7 +98,8 @@ TEST(Learning, AgentsInitializeOnceAndActOnlyOnRequest) {
     agent.Log.clear();
     EXPECT_FALSE(behaviour.Step());
     EXPECT_EQ(agent.Log, "");
-    agent.RequestDecision(), agent.RequestDecision();
+    agent.RequestDecision();
+    agent.RequestDecision();
     EXPECT_TRUE(behaviour.Step());
     EXPECT_FALSE(behaviour.Step());
     EXPECT_EQ(agent.Log, "umha");
@@ -112,7 +118,8 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     auto watcher = std::make_shared<RecordingDecider>();
     behaviour.SetDecider(watcher);
     Walker one(behaviour), other(behaviour);
-    one.Enable(), other.Enable();
+    one.Enable();
+    other.Enable();
     auto ask = [&] {
         one.RequestDecision();
         behaviour.Step();
@@ -121,7 +128,8 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     EXPECT_EQ(watcher->Last.Rows, 2);
     EXPECT_EQ(watcher->Last.Asks, (std::vector{1, 0}));
     EXPECT_EQ(watcher->Last.Mask, (std::vector<uint8_t>{0, 1, 1, 0, 0, 0}));
-    one.AddReward(2), one.AddReward(1);
+    one.AddReward(2);
+    one.AddReward(1);
     ask();
     EXPECT_EQ(watcher->Last.Reward[0], 3);
     other.RequestDecision();
@@ -147,7 +155,8 @@ TEST(Learning, RewardsBelongToThePreviousDecision) {
     EXPECT_EQ(watcher->Last.ObservationsOf(0)[4], -2);
 
     AgentGroup group;
-    group.Register(one), group.Register(other);
+    group.Register(one);
+    group.Register(other);
     group.AddReward(7);
     group.EndEpisode();
     ask();
@@ -193,9 +202,11 @@ ByteWriter SmallPolicy(int hidden = 2) {
     out.Add(2);
     out.Add(ActionSpec{1, {3}});
     out.Add(2);
-    out.Add(2), out.Add(2);
+    out.Add(2);
+    out.Add(2);
     out.AddList(std::vector<float>{1, 0, /**/ -1, 0, /**/ 0, 0});
-    out.Add(hidden), out.Add(4);
+    out.Add(hidden);
+    out.Add(4);
     out.AddList(std::vector<float>{3, 0, /**/ 9, 9, /**/ 1, 0, /**/ 0, 1, /**/ 0.5f, 9, 0, 0});
     return out;
 }
@@ -250,7 +261,9 @@ TEST(Learning, StoredPoliciesDecideWithoutATrainer) {
     huge.AddNamed("Walker");
     huge.Add(100000);
     huge.Add(ActionSpec{1, {}});
-    huge.Add(1), huge.Add(100000), huge.Add(10000);
+    huge.Add(1);
+    huge.Add(100000);
+    huge.Add(10000);
     write(huge, 0);
     const rusage before = Usage();
     EXPECT_THROW(StoredPolicy{path}, common::DataError);
@@ -309,7 +322,10 @@ class Trainer {
         getsockname(m_listener, reinterpret_cast<sockaddr*>(&address), &size);
         Port = ntohs(address.sin_port);
     }
-    ~Trainer() { close(m_peer), close(m_listener); }
+    ~Trainer() {
+        close(m_peer);
+        close(m_listener);
+    }
     void Answer(const std::vector<int32_t>& words) {
         if (m_peer < 0) m_peer = accept(m_listener, nullptr, nullptr);
         EXPECT_EQ(write(m_peer, words.data(), words.size() * 4), ssize_t(words.size() * 4));

@@ -142,8 +142,10 @@ TEST(Frame, IterationAllowsCreatingAndDestroyingEntities) {
         if (e.Index != 90) return;
         EntityHandle behind = frame.Create();
         EXPECT_EQ(behind.Index, 6);
-        frame.Set(behind, Health{-1, 0}), frame.Set(behind, Link{});
-        frame.Set(frame.EntityAt(91), Health{-2, 0}), frame.Set(frame.EntityAt(91), Link{});
+        frame.Set(behind, Health{-1, 0});
+        frame.Set(behind, Link{});
+        frame.Set(frame.EntityAt(91), Health{-2, 0});
+        frame.Set(frame.EntityAt(91), Link{});
     };
     std::vector<int> expected{0, 18, 36, 54, 72, 90, 91, 108, 126, 144, 162, 180, 198}, walked;
     fill();

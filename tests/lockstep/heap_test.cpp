@@ -98,15 +98,20 @@ TEST(Heap, ListsBehaveLikeVectors) {
         int at = model.empty() ? 0 : int(random() % model.size()), value = int(random() % 50);
         switch (random() % (model.size() > 300 ? 10 : 6)) {
         case 0:
-            list.Insert(at, value), model.insert(model.begin() + at, value);
+            list.Insert(at, value);
+            model.insert(model.begin() + at, value);
             break;
         case 1:
             // An element of the list itself.
-            if (!model.empty()) list.Add(list[at]), model.push_back(int32_t(model[size_t(at)]));
+            if (!model.empty()) {
+                list.Add(list[at]);
+                model.push_back(int32_t(model[size_t(at)]));
+            }
             break;
         case 2:
         case 3:
-            list.Add(value), model.push_back(value);
+            list.Add(value);
+            model.push_back(value);
             break;
         case 4: {
             auto found = std::find(model.begin(), model.end(), value);
@@ -116,10 +121,14 @@ TEST(Heap, ListsBehaveLikeVectors) {
             break;
         }
         case 9:
-            list.Clear(), model.clear();
+            list.Clear();
+            model.clear();
             break;
         default:
-            if (!model.empty()) list.RemoveAt(at), model.erase(model.begin() + at);
+            if (!model.empty()) {
+                list.RemoveAt(at);
+                model.erase(model.begin() + at);
+            }
         }
         ASSERT_TRUE(std::equal(list.begin(), list.end(), model.begin(), model.end()));
     }
@@ -152,7 +161,10 @@ struct Model {
         return nullptr;
     }
     void Add(int32_t key, int64_t value) {
-        if (Free.empty()) Free.push_back(Slots.size()), Slots.push_back({});
+        if (Free.empty()) {
+            Free.push_back(Slots.size());
+            Slots.push_back({});
+        }
         Slots[Free.back()] = {key, value, true};
         Free.pop_back();
     }
@@ -200,7 +212,10 @@ TEST(Heap, DictionariesKeepTheirSlots) {
             ASSERT_EQ(dictionary.Remove(key), known != nullptr);
             if (known) model.Remove(key);
         }
-        if (random() % 5000 == 0) dictionary.Clear(), model = {};
+        if (random() % 5000 == 0) {
+            dictionary.Clear();
+            model = {};
+        }
         ASSERT_EQ(size_t(dictionary.Count()), model.Slots.size() - model.Free.size());
         if (i % 16) continue;
         std::vector<std::pair<int32_t, int64_t>> walk;
@@ -221,7 +236,11 @@ TEST(Heap, DictionariesMayChangeDuringIteration) {
         int32_t k = key;
         seen.push_back(k);
         // Slots before, at and after the current one.
-        if (k == 1) dictionary.Remove(0), dictionary.Remove(1), dictionary.Remove(3);
+        if (k == 1) {
+            dictionary.Remove(0);
+            dictionary.Remove(1);
+            dictionary.Remove(3);
+        }
         if (k == 2) dictionary.Add(100, 0); // takes the slot of 3, still to come
         if (k == 4) dictionary.Add(101, 0); // takes the slot of 1, already passed
         if (k == 5)

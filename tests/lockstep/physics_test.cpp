@@ -68,7 +68,8 @@ struct Solid {
         }
         double nearest = Distance(start + way * low);
         if (Distance(start) <= 0) return {std::min(nearest, Distance(start)), 0};
-        high = low, low = 0;
+        high = low;
+        low = 0;
         for (int i = 0; i < 50; ++i) (Distance(start + way * ((low + high) / 2)) > 0 ? low : high) = (low + high) / 2;
         return {nearest, high};
     }
@@ -105,7 +106,11 @@ class Ground {
     void AddStatic(ColliderShape shape, FixedVector3 position, FixedQuaternion turn, FixedVector3 half,
                    FixedNum radius = 0, FixedNum height = 0, int layer = 0) {
         StaticCollider3D c;
-        c.Shape = shape, c.Position = position, c.Orientation = turn, c.HalfExtents = half, c.Radius = radius,
+        c.Shape = shape;
+        c.Position = position;
+        c.Orientation = turn;
+        c.HalfExtents = half;
+        c.Radius = radius;
         c.Height = height;
         c.LayerIndex = layer;
         Map.StaticColliders.push_back(c);
@@ -282,8 +287,10 @@ TEST(Physics, OverlapsAgreeWithTheReference) {
                         Vector a = solid.Center, b;
                         double last = 1e9, now = 1e8;
                         for (int step = 0; step < 20000 && now > 1e-7 && last - now > 1e-8; ++step) {
-                            b = box.Nearest(a, more), a = solid.Nearest(b, more);
-                            last = now, now = Length(a - b);
+                            b = box.Nearest(a, more);
+                            a = solid.Nearest(b, more);
+                            last = now;
+                            now = Length(a - b);
                         }
                         return now;
                     };
@@ -434,7 +441,9 @@ TEST(Physics, LinesBeyondTheWorldAreClipped) {
     EXPECT_EQ(hits[1].Entity, away);
     for (FixedVector3 far : {FixedVector3::MaxValue(), FixedVector3::MinValue()}) {
         EXPECT_EQ(ground.Cast(far, far).Count(), 0);
-        ground.Cast(far, {}), ground.Cast({}, far), ground.Cast(far, -far);
+        ground.Cast(far, {});
+        ground.Cast({}, far);
+        ground.Cast(far, -far);
         EXPECT_EQ(ground.Touch(Shape3D::Sphere(5), far).Count(), 0);
         EXPECT_EQ(ground.Touch(Shape3D::Sphere(far.X), {}).Count(), 0);
     }

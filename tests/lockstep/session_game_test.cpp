@@ -98,7 +98,10 @@ TEST_F(SessionGame, RollbackCostsItsTicksAndOneCopy) {
     EXPECT_EQ(GameFrame::Done.Copies, 1);
 
     GameFrame::Done = {}; // correct predictions: each update simulates one verified and one predicted tick
-    for (int i = 0; i < 5; ++i) Session->Verify({0}), Update();
+    for (int i = 0; i < 5; ++i) {
+        Session->Verify({0});
+        Update();
+    }
     EXPECT_EQ(GameFrame::Done.Verified, 5);
     EXPECT_EQ(GameFrame::Done.Predicted, 5);
     EXPECT_EQ(GameFrame::Done.Copies, 0);
@@ -248,7 +251,8 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
     runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
     EXPECT_TRUE(game.Session()->IsPaused());
     CommandJump jump;
-    game.SendCommand(PlayerSlot(1), jump), game.SendCommand(PlayerSlot(1), jump);
+    game.SendCommand(PlayerSlot(1), jump);
+    game.SendCommand(PlayerSlot(1), jump);
     SessionRunner::UpdateLocalRunners(1);
     EXPECT_EQ(game.VerifiedFrame()->Number(), 4);
     EXPECT_EQ(views.size(), 5u);
@@ -269,7 +273,8 @@ TEST_F(SessionRunnerTest, SessionsContinueFromASnapshot) {
     int tick = first->Game()->VerifiedFrame()->Number();
     std::vector<std::byte> snapshot = first->Game()->VerifiedFrame()->Serialize();
     SessionRunner* second = Start(1, tick, snapshot);
-    first->Update(0.2), second->Update(0.2);
+    first->Update(0.2);
+    second->Update(0.2);
     EXPECT_GT(second->Game()->VerifiedFrame()->Number(), tick);
     EXPECT_EQ(second->Game()->VerifiedFrame()->Checksum(), first->Game()->VerifiedFrame()->Checksum());
     EXPECT_THROW(Start(1, tick + 1, snapshot), common::DataError);

@@ -46,8 +46,10 @@ class SessionOnline : public testing::Test {
         SimEventDispatcher::Subscribe<InputPollCallback>(this, [this](InputPollCallback& poll) {
             Peer& peer =
                 *std::find_if(Peers.begin(), Peers.end(), [&](auto& p) { return p->Game.get() == &poll.Game; })->get();
-            if (peer.Plays && peer.Random() % 10 == 0)
-                peer.X = int(peer.Random() % 7) - 3, peer.Y = int(peer.Random() % 7) - 3;
+            if (peer.Plays && peer.Random() % 10 == 0) {
+                peer.X = int(peer.Random() % 7) - 3;
+                peer.Y = int(peer.Random() % 7) - 3;
+            }
             poll.SetInput(InputBytes(peer.X, peer.Y), TickInputFlags::Repeatable);
         });
         SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback& resync) {
@@ -280,7 +282,8 @@ TEST_F(SessionOnline, LateJoinersLoadASnapshot) {
         SCOPED_TRACE(delay);
         Open();
         Room->HostDelay = delay;
-        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Join("ann", {40, 20, 3});
+        Join("bob", {40, 20, 3});
         Run(30000);
         Peer& late = Join("cem", {60, 30, 5});
         Run(10000);
@@ -318,7 +321,8 @@ TEST_F(SessionOnline, OthersContinueWhenAPeerDisconnects) {
     for (Case c : {Case{1000, 0}, Case{5000, 0}, Case{30000, 1}}) {
         SCOPED_TRACE(c.Away);
         Open();
-        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Join("ann", {40, 20, 3});
+        Join("bob", {40, 20, 3});
         Peer& lost = Join("cem", {40, 20, 3});
         lost.Plays = false;
         lost.X = 3;
@@ -381,7 +385,8 @@ TEST_F(SessionOnline, LostSnapshotsAreSentAgain) {
     for (const bool isWrong : {false, true}) { // the peer joins late, or has desynced
         SCOPED_TRACE(isWrong);
         Open();
-        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Join("ann", {40, 20, 3});
+        Join("bob", {40, 20, 3});
         Run(25000);
         int lost = 0;
         Room->Intercept = [&](const std::string&, bool, uint8_t code, Bytes&) {

@@ -26,8 +26,10 @@ std::vector<PlayerTickInput> RandomTick(std::mt19937& random, std::vector<Player
         input.Flags = TickInputFlags(uint8_t(input.Flags) & 3);
         if (random() % 2) continue;
         input = {TickInputFlags(random() % 3), RandomBytes(random, random() % 50), {}};
-        if (random() % 10 == 0)
-            input.Data = RandomBytes(random, random() % 300 + 1), input.Flags = TickInputFlags::Command;
+        if (random() % 10 == 0) {
+            input.Data = RandomBytes(random, random() % 300 + 1);
+            input.Flags = TickInputFlags::Command;
+        }
     }
     return inputs;
 }
@@ -101,8 +103,10 @@ class RelayTrust : public testing::Test {
   protected:
     RelayTrust()
         : Relay(Options(), [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
-              if (code == SessionMessage::Ticks && connection == 0)
-                  Bytes += message.size(), Long += message.size() > MaxDatagram;
+              if (code == SessionMessage::Ticks && connection == 0) {
+                  Bytes += message.size();
+                  Long += message.size() > MaxDatagram;
+              }
               if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
               if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
               if (code == SessionMessage::Mismatch) Wrong.insert(connection);
@@ -386,7 +390,10 @@ TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
             const PlayerTickInput talk{TickInputFlags::Command, {}, std::vector<std::byte>(100, std::byte(9))};
             Send(mal, InputMessage{0, tick, tick, tick + 1, {{1, {talk}}}});
             has += 5;
-            if (back > 0 && has > tick - 6) ++epoch, has = tick - back;
+            if (back > 0 && has > tick - 6) {
+                ++epoch;
+                has = tick - back;
+            }
             if (back == 0) has = std::max(1, tick - 6);
             Send(eve, InputMessage{epoch, has, tick, tick + 1, {}});
         }

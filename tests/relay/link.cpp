@@ -73,7 +73,8 @@ DatagramPair MakeMemoryPair() {
 
 DatagramPair MakeUdpPair() {
     auto a = std::make_unique<UdpDatagrams>(), b = std::make_unique<UdpDatagrams>();
-    a->ConnectTo(*b), b->ConnectTo(*a);
+    a->ConnectTo(*b);
+    b->ConnectTo(*a);
     return {std::move(a), std::move(b)};
 }
 

@@ -79,7 +79,8 @@ void RelayRoom::Reconnect(const std::string& user, Faults faults) {
 }
 
 void RelayRoom::Follow(std::unique_ptr<FrameSharedContext> context, std::unique_ptr<FrameCore> frame) {
-    m_context = std::move(context), m_frame = std::move(frame);
+    m_context = std::move(context);
+    m_frame = std::move(frame);
     m_frame->Start();
 }
 

@@ -14,9 +14,11 @@ inline FixedNum Fixed(double value) { return FixedNum::FromRaw(int64_t(value * 6
 inline SimMap BoxMap(const std::vector<GroundBox>& boxes, int32_t reach = 32) {
     SimMap map;
     map.SceneName = "Small"; // the map whose tables are used
-    map.Min = {-reach, -2, -reach}, map.Max = {reach, 10, reach};
+    map.Min = {-reach, -2, -reach};
+    map.Max = {reach, 10, reach};
     map.StaticColliders.resize(1 + boxes.size());
-    map.StaticColliders[0].Position = {0, -1, 0}, map.StaticColliders[0].HalfExtents = {reach, 1, reach};
+    map.StaticColliders[0].Position = {0, -1, 0};
+    map.StaticColliders[0].HalfExtents = {reach, 1, reach};
     map.StaticColliders[0].Orientation = FixedQuaternion::Identity();
     for (size_t i = 0; i < boxes.size(); ++i) {
         StaticCollider3D& c = map.StaticColliders[1 + i];

@@ -22,7 +22,8 @@ TEST(BattleActuator, ConvertsActionsToInputs) {
         {{kd_FsmState_Throw, kd_AimState_Throw, 0, 0}, {0, 0, 0, -0.5f}, {0, 0}, {1, 0}, InputType::Prop},
     };
     for (const Case& c : cases) {
-        f.Orders->Discrete = c.Discrete, f.Orders->Continuous = c.Continuous;
+        f.Orders->Discrete = c.Discrete;
+        f.Orders->Continuous = c.Continuous;
         f.Decide();
         const Sticks& held = f.Body.Held;
         const float off[] = {held.Move.X - c.Move.X, held.Move.Y - c.Move.Y, held.Attack.X - c.Attack.X,
@@ -51,7 +52,8 @@ TEST(BattleActuator, InputsSurviveConversionToActions) {
         EXPECT_NEAR(f.Body.Held.Attack.X, way.X, 1e-4f) << degrees;
     }
     f.Body.Keys = {};
-    f.Body.Keys.Single = {0, 1}, f.Body.Keys.Type = InputType::Attack; // a released stick
+    f.Body.Keys.Single = {0, 1};
+    f.Body.Keys.Type = InputType::Attack; // a released stick
     f.Body.Keys.Reload = true;
     f.Body.Sent.clear();
     f.Decide();
@@ -82,7 +84,8 @@ TEST(BattleActuator, MovesOnlyInFreeDirections) {
 
 TEST(BattleActuator, MovementCanBeLimitedToASector) {
     Fighter f;
-    f.Decide(), f.Run(3);
+    f.Decide();
+    f.Run(3);
     BattleActuator legs(*f.Agent, {});
     std::vector<uint8_t> allowed(size_t(legs.Spec().Choices()), 1);
     learning::ActionMask mask(legs.Spec().Branches, allowed);

@@ -27,7 +27,8 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     Fighter f;
     f.Decide();
     EventAvatarKill kill;
-    kill.Killer = f.Self, kill.Victim = f.Enemy;
+    kill.Killer = f.Self;
+    kill.Victim = f.Enemy;
     f.Agent->OnEvent(kill);
     f.Agent->OnEvent(kill);
     EXPECT_EQ(f.TakeReward(), 5 + 10);
@@ -39,11 +40,14 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     EXPECT_EQ(f.TakeReward(), 0);
 
     EventCauseHarm harm;
-    harm.Entity = f.Enemy, harm.HarmInfo.SourceEntity = f.Self, harm.HarmInfo.Val = 200;
+    harm.Entity = f.Enemy;
+    harm.HarmInfo.SourceEntity = f.Self;
+    harm.HarmInfo.Val = 200;
     f.Agent->OnEvent(harm);
     EXPECT_FLOAT_EQ(f.TakeReward(), 0.2f);
     EventAvatarPropertyChange health;
-    health.Target = f.Self, health.Val = -30;
+    health.Target = f.Self;
+    health.Val = -30;
     f.Agent->OnEvent(health);
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.3f);
 
@@ -58,7 +62,9 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
     // Only the first bullet of each shot is rewarded. The enemy stands at +x.
     f.Agent->AttackTarget.Entity = f.Enemy;
     EventBulletEvent bullet;
-    bullet.IsAdd = true, bullet.Initiator = f.Self, bullet.Bullet.WeaponDirection = {1, 0};
+    bullet.IsAdd = true;
+    bullet.Initiator = f.Self;
+    bullet.Bullet.WeaponDirection = {1, 0};
     f.Agent->OnEvent(bullet);
     f.Agent->OnEvent(bullet);
     EXPECT_FLOAT_EQ(f.TakeReward(), 0.5f);
@@ -73,7 +79,8 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
 TEST(TrainingAgent, MovementGivesRewards) {
     AgentSettings settings;
     RaycastSensorComponent rays;
-    rays.m_SensorName = "MoveSensor", rays.m_RayHeight = 1;
+    rays.m_SensorName = "MoveSensor";
+    rays.m_RayHeight = 1;
     settings.Sensors = {rays, PoisonCircleSensorComponent()};
     Fighter f(settings, {0, 0, 0});
     sim::Frame& frame = f.Fight.Frame;
@@ -110,11 +117,15 @@ TEST(TrainingAgent, AttackEpisodesEndShortlyAfterDeath) {
     settings.agentMode = AgentMode::Attack;
     Fighter f(settings);
     EventAvatarKill kill;
-    kill.Killer = f.Enemy, kill.Victim = f.Self;
+    kill.Killer = f.Enemy;
+    kill.Victim = f.Self;
     f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Death;
     auto stepsToTheEnd = [&] {
         int steps = 0;
-        while (steps < 30 && f.Behaviour.Rows().End[0] == 0) f.Agent->Step(), ++steps;
+        while (steps < 30 && f.Behaviour.Rows().End[0] == 0) {
+            f.Agent->Step();
+            ++steps;
+        }
         f.Decide();
         return steps;
     };
@@ -137,7 +148,8 @@ TEST(TrainingAgent, TeamsWinAndLoseRounds) {
         f.Agent->UpdateTeam();
         EXPECT_EQ(f.Agent->TeamId(), 1);
         f.Decide();
-        scene.UpdateTeamScore(1, c.Score1), scene.UpdateTeamScore(2, c.Score2);
+        scene.UpdateTeamScore(1, c.Score1);
+        scene.UpdateTeamScore(2, c.Score2);
         f.Fight.Frame.Get<Damageable>(f.Self).Health = 1;
         scene.OnTrainReset(f.Fight.Frame, c.Code);
         scene.OnTrainReset(f.Fight.Frame, 2); // called twice in one tick
@@ -152,11 +164,14 @@ TEST(TrainingAgent, TeamsWinAndLoseRounds) {
 TEST(TrainingAgent, PerspectiveRemovesRotation) {
     AgentSettings settings;
     EntitySensorComponent enemies;
-    enemies.m_SensorName = "EnemySensor", enemies.m_InfoType = EnvInfoType::Full;
+    enemies.m_SensorName = "EnemySensor";
+    enemies.m_InfoType = EnvInfoType::Full;
     settings.Sensors = {SelfSensorComponent(), enemies, PropSensorComponent()};
     Fighter f(settings);
     FrameExtensions::AddPropNode(f.Fight.Frame, {2, -7}, PropInst{0, 0, 3001, 0, 5});
-    f.Decide(), f.Run(3), f.Decide();
+    f.Decide();
+    f.Run(3);
+    f.Decide();
     ASSERT_NE(f.Orders->Told.ObservationsOf(0)[75], 0) << "it sees the prop node";
     Perspective perspective(*f.Agent, nullptr);
     std::vector<float> seen(f.Orders->Told.ObservationsOf(0).begin(), f.Orders->Told.ObservationsOf(0).end());

@@ -19,7 +19,9 @@ struct Chase : learning::Decider {
         for (int row = 0; row < table.Rows; ++row) {
             const std::span<uint8_t> mask = table.MaskOf(row);
             const std::span<int32_t> action = table.ActionsOf(row).Discrete;
-            action[0] = Gathers ? mask[7] * 7 : mask[1], action[1] = 0, action[2] = 3;
+            action[0] = Gathers ? mask[7] * 7 : mask[1];
+            action[1] = 0;
+            action[2] = 3;
             for (int way : {1, 2, 12, 3, 11, 4, 10})
                 if (mask[size_t(11 + way)] && !action[1]) action[1] = way;
         }
@@ -86,7 +88,9 @@ TEST(Arena, AimingWinsAndBotsCanBeObserved) {
 
 TEST(Arena, SupportsTeamsOfAgents) {
     ArenaOptions options;
-    options.Players = 6, options.Agents = 4, options.Team = 2;
+    options.Players = 6;
+    options.Agents = 4;
+    options.Team = 2;
     Hall hall(1, options);
     std::array<int, 4> ended{};
     hall.Arenas[0]->OnEnd = [&](int agent, Outcome) { ++ended[size_t(agent)]; };
@@ -120,7 +124,10 @@ TEST(Arena, FruitDecidesVersusBattles) {
         const sim::EntityHandle character = arena.Battle().AvatarOf(score < 0 ? 1 : 0);
         frame.Get<sim::KdaRecord>(character).CurrData.VersusScore = std::abs(score);
         frame.Get<sim::CombatFsm>(character).State = sim::CombatState::Death; // until its rebirth
-        for (const size_t before = ends.size(); ends.size() == before;) arena.Advance(), behaviour.Step();
+        for (const size_t before = ends.size(); ends.size() == before;) {
+            arena.Advance();
+            behaviour.Step();
+        }
     }
     EXPECT_EQ(ends, (std::vector{Outcome::Cut, Outcome::Won, Outcome::Lost}));
     options.Players = 3;

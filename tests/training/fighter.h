@@ -101,9 +101,12 @@ struct Fighter {
         }
         if (settings.Sensors.empty()) {
             EntitySensorComponent enemies;
-            enemies.m_SensorName = "EnemySensor", enemies.m_SensorRange = 20, enemies.m_InfoType = EnvInfoType::Full;
+            enemies.m_SensorName = "EnemySensor";
+            enemies.m_SensorRange = 20;
+            enemies.m_InfoType = EnvInfoType::Full;
             RaycastSensorComponent rays;
-            rays.m_SensorName = "MoveSensor", rays.m_RayHeight = 1;
+            rays.m_SensorName = "MoveSensor";
+            rays.m_RayHeight = 1;
             settings.Sensors = {SelfSensorComponent(), enemies, rays};
         }
         Agent = std::make_unique<DUVAgent>(Behaviour, Body, settings, scene);

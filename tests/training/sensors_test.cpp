@@ -50,7 +50,8 @@ TEST(TrainingSensors, ObservesItselfAndEnemiesNearby) {
     for (size_t i = 30; i < 75; ++i) EXPECT_EQ(seen[i], 0) << "no other enemy: " << i;
 
     EntitySensorComponent changed = enemies.Settings();
-    changed.m_InfoType = EnvInfoType::Simple, changed.m_EntityType = EnvEntityType::Npc;
+    changed.m_InfoType = EnvInfoType::Simple;
+    changed.m_EntityType = EnvEntityType::Npc;
     enemies.Set(changed);
     f.Decide();
     EXPECT_EQ(f.Orders->Told.Observations, 15 + 2 * 5 + 10);
@@ -91,7 +92,8 @@ TEST(TrainingSensors, UnknownTeamsAreLoggedOnce) {
     EnvSceneController scene;
     Fighter f(settings, {0, 0, -10}, &scene);
     f.Agent->UpdateTeam();
-    scene.UpdateTeamScore(1, 30), scene.UpdateTeamScore(2, 50);
+    scene.UpdateTeamScore(1, 30);
+    scene.UpdateTeamScore(2, 50);
     LogCapture log;
     f.Decide();
     const std::span<const float> seen = f.Orders->Told.ObservationsOf(0); // a map without generators
@@ -99,7 +101,8 @@ TEST(TrainingSensors, UnknownTeamsAreLoggedOnce) {
     EXPECT_FLOAT_EQ(seen[6], 0.5f);
     for (int team : {0, 77}) {
         f.Fight.Frame.Get<SquadFlag>(f.Self).Flag = team;
-        f.Decide(), f.Decide();
+        f.Decide();
+        f.Decide();
         EXPECT_EQ(f.Orders->Told.ObservationsOf(0)[5], 0);
     }
     EXPECT_EQ(log.Errors, std::vector<std::string>{"Invalid team id: 77"});
@@ -111,7 +114,9 @@ TEST(TrainingSensors, DumpTheirObservations) {
     ahead.m_RaysPerDirection = 0;
     auto& rays = *f.Agent->GetSensor<RaycastSensor>("MoveSensor");
     rays.Set(ahead);
-    f.Decide(), f.Run(3), f.Decide();
+    f.Decide();
+    f.Run(3);
+    f.Decide();
     std::vector<std::string> lines;
     common::SimLog::Init([&](std::string_view line) { lines.emplace_back(line); }, {}, {}, {});
     f.Agent->GetEnemySensor()->DumpSensorEntities();

@@ -134,7 +134,8 @@ void Arena::Restart() {
     for (auto [entity, random] : frame.All<QRandom>()) random->Init(int32_t(m_random()));
     Scatter();
     for (auto& player : m_players) player->Begin();
-    m_ticks = 0, m_now = 0;
+    m_ticks = 0;
+    m_now = 0;
     m_wantsRestart = false;
 }
 

@@ -41,7 +41,9 @@ struct TickTimes { // in microseconds
         if (seconds.empty()) return;
         std::ranges::sort(seconds);
         auto at = [&](double share) { return seconds[size_t(double(seconds.size() - 1) * share)] * 1e6; };
-        median = at(0.5), p99 = at(0.99), max = at(1);
+        median = at(0.5);
+        p99 = at(0.99);
+        max = at(1);
     }
 };
 

@@ -245,7 +245,8 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame& frame) {
                  const lockstep::EntityHandle self = client::CameraFollow::Self();
                  sim::HarmInfo harm;
-                 harm.Val = 100000, harm.SourceEntity = self;
+                 harm.Val = 100000;
+                 harm.SourceEntity = self;
                  if (i == 5) sim::CombatUtils::DealDamage(frame, self, harm);
                  if (i == 65 || i == 78) Touch(SDL_FINGERDOWN, 2, WatchNext);
                  if (i == 66 || i == 79) Touch(SDL_FINGERUP, 2, WatchNext);
@@ -407,7 +408,10 @@ int TakeFilms(const std::string& folder, std::string which) {
     DrawInto(folder);
     int roundTrip = 0; // ms
     for (const auto& [before, time] : {std::pair("online-", 120), {"online60-", 60}, {"online200-", 200}})
-        if (which.starts_with(before)) which.erase(0, std::string_view(before).size()), roundTrip = time;
+        if (which.starts_with(before)) {
+            which.erase(0, std::string_view(before).size());
+            roundTrip = time;
+        }
     const std::vector<Scene> scenes = Scenes();
     const bool isScene = which == "scenes" || std::ranges::count(scenes, which, &Scene::Name);
     engine::Application app({.Title = "Films", .Width = isScene ? 800 : 1280, .Height = isScene ? 450 : 720});
@@ -417,7 +421,10 @@ int TakeFilms(const std::string& folder, std::string which) {
     bool isKnown = isScene || which == "casts";
     for (const auto& [map, players, seconds] :
          {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 10, 150}, {"Yard", 1, 60}})
-        if (which.empty() || which == map) FilmBattle(camera, map, players, seconds), isKnown = true;
+        if (which.empty() || which == map) {
+            FilmBattle(camera, map, players, seconds);
+            isKnown = true;
+        }
     if (!isKnown) FilmBattle(camera, which, 12, 60); // any other map
     if (which.empty() || which == "casts") FilmCasts(camera);
     for (const Scene& scene : scenes)

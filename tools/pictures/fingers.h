@@ -11,7 +11,8 @@ inline void Touch(uint32_t what, int finger, glm::vec2 at) {
     SDL_Event event{};
     event.type = what;
     event.tfinger.fingerId = finger;
-    event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
+    event.tfinger.x = at.x / 1280;
+    event.tfinger.y = at.y / 720;
     SDL_PushEvent(&event);
 }
 

@@ -71,7 +71,10 @@ struct Player {
                 body->Health = body->MaxHealth * 2 / 3;
                 body->InvincibleTime = 2;
             }
-            if (auto* lessons = client::UINewbieControl::Find()) lessons->OnMaskClick(), lessons->tipText->Close();
+            if (auto* lessons = client::UINewbieControl::Find()) {
+                lessons->OnMaskClick();
+                lessons->tipText->Close();
+            }
             App.Frame(1 / 30.);
         }
     }
@@ -199,8 +202,10 @@ void TakeLoot(Player& player) {
     int most = 0;
     for (const auto& nodes : sim::FrameExtensions::AllPropNode(player.Frame()))
         for (auto&& [key, node] : nodes)
-            if (const int count = int(player.Frame().Resolve(node.Props).Count()); node.NodeId != 0 && count > most)
-                richest = &node, most = count;
+            if (const int count = int(player.Frame().Resolve(node.Props).Count()); node.NodeId != 0 && count > most) {
+                richest = &node;
+                most = count;
+            }
     if (!richest) return;
     player.Frame().Get<lockstep::Pose3D>(player.Self()).Position = lockstep::FromXZ(richest->Vector2);
     player.Play(1.5);
@@ -271,10 +276,13 @@ void TakePoison(Player& player) {
 }
 
 void TakeEnd(Player& player) {
-    if (player.Of.HasRespawns)
+    if (player.Of.HasRespawns) {
         player.Frame().GameEnd();
-    else
-        player.StrikeAll(false), player.Play(0.2), player.StrikeAll(false);
+    } else {
+        player.StrikeAll(false);
+        player.Play(0.2);
+        player.StrikeAll(false);
+    }
     player.Play(1.5);
     player.Save("end");
     player.Play(5);

@@ -62,7 +62,8 @@ struct Figures {
 
 void Save(engine::Application& app, const std::filesystem::path& file) {
     engine::Picture picture;
-    picture.Width = int(app.WindowSize().x), picture.Height = int(app.WindowSize().y);
+    picture.Width = int(app.WindowSize().x);
+    picture.Height = int(app.WindowSize().y);
     picture.Pixels = app.Picture();
     engine::SavePicture(file.string(), picture);
     std::printf("%s\n", file.c_str());
@@ -104,7 +105,8 @@ int TakePictures(const std::string& folder) {
                               {90, false, "battle-5-end"}};
     SDL_Event mouse{}; // keeps the mouse pointer away from the hero
     mouse.type = SDL_MOUSEMOTION;
-    mouse.motion.x = 760, mouse.motion.y = 250;
+    mouse.motion.x = 760;
+    mouse.motion.y = 250;
     SDL_PushEvent(&mouse);
     double now = 0;
     double last = -10;

@@ -89,7 +89,8 @@ void BattleActuator::AgentAttack(int state, int aim, const Sticks& sticks) {
         common::SimLog::Info("[AITraining][Entity_{0}] [{1}] [{2}] SetAttackAxis: Entity_{3}, Dir: {4}, Type: {5}",
                              body.Entity().Index, body.Slot(), state, m_memory.Target.Entity, sticks.Attack,
                              sticks.Type);
-    m_memory.PrevState = state, m_memory.PrevAim = aim;
+    m_memory.PrevState = state;
+    m_memory.PrevAim = aim;
 }
 
 // Without a direction the prop is thrown ahead, if its kind allows that (SituGenerate).
@@ -162,17 +163,26 @@ void BattleActuator::Heuristic(const Actions& actions) {
     auto around = [](Vec2 direction) { return (TrainingUtils::Cartesian2DToPolar(direction).Y - 90) / 180; };
     int32_t& aim = actions.Discrete[kd_AimState_Index];
     if (type == InputType::Ability) {
-        state = acts ? kd_FsmState_Spell : kd_FsmState_Aim, aim = kd_AimState_Spell;
+        state = acts ? kd_FsmState_Spell : kd_FsmState_Aim;
+        aim = kd_AimState_Spell;
         actions.Continuous[kc_Spell] = around(acts ? shot : pressed.Spell);
     } else if (type == InputType::Prop) {
-        state = acts ? kd_FsmState_Throw : kd_FsmState_Aim, aim = kd_AimState_Throw;
+        state = acts ? kd_FsmState_Throw : kd_FsmState_Aim;
+        aim = kd_AimState_Throw;
         actions.Continuous[kc_Throw] = around(acts ? shot : pressed.Throw);
     } else if (type == InputType::Attack) {
-        state = acts ? kd_FsmState_Attack : kd_FsmState_Aim, aim = kd_AimState_Weapon;
+        state = acts ? kd_FsmState_Attack : kd_FsmState_Aim;
+        aim = kd_AimState_Weapon;
         actions.Discrete[kd_AttackState_Index] = sector(acts ? shot : pressed.Attack, actions.Continuous[kc_Attack]);
     }
-    if (pressed.Reload && state == kd_FsmState_Idle) state = kd_FsmState_Reload, pressed.Reload = false;
-    if (pressed.Switch >= 0 && state == kd_FsmState_Idle) state = kd_FsmState_Switch, pressed.Switch = -1;
+    if (pressed.Reload && state == kd_FsmState_Idle) {
+        state = kd_FsmState_Reload;
+        pressed.Reload = false;
+    }
+    if (pressed.Switch >= 0 && state == kd_FsmState_Idle) {
+        state = kd_FsmState_Switch;
+        pressed.Switch = -1;
+    }
     body.Keep(pressed);
 }
 

@@ -35,7 +35,10 @@ class EntitySensor : public BattleSensor {
     int Count() const { return m_count; }                                       // entities found by the last update
 
     void Update() override { m_count = Fill(); }
-    void OnNewBattle() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
+    void OnNewBattle() override {
+        std::fill(m_entities.begin(), m_entities.end(), SensorEntity());
+        m_count = 0;
+    }
     int Write(learning::ObservationWriter& writer) override;
 
     // Log the state for debugging.

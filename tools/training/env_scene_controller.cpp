@@ -64,8 +64,10 @@ static void ResetPlayer(sim::Frame& frame, EntityHandle entity) {
 }
 static void ResetEntities(sim::Frame& frame) {
     for (auto [entity, record] : frame.All<KdaRecord>()) record->CurrData = {};
-    for (auto [entity, damageable] : frame.All<Damageable>())
-        damageable->Armor = damageable->MaxArmor, damageable->Health = damageable->MaxHealth;
+    for (auto [entity, damageable] : frame.All<Damageable>()) {
+        damageable->Armor = damageable->MaxArmor;
+        damageable->Health = damageable->MaxHealth;
+    }
     for (auto [entity, bag] : frame.All<Knapsack>()) frame.Resolve(bag->Fruits).Clear();
     for (auto [entity, avatar] : frame.All<Avatar>()) ResetPlayer(frame, entity);
 }

@@ -48,7 +48,8 @@ void ModeSensor::UpdateVersusData(sim::Frame& frame, EntityHandle entity) {
     const size_t nearest = away[0] < away[1] ? 0 : 1;
     const Vec3 centre = ToFloats(areas[nearest].Pos);
     const float radius = ToFloat(areas[nearest].Radius), square = ToFloat(away[nearest]);
-    put(centre.X / Normalized), put(centre.Z / Normalized);
+    put(centre.X / Normalized);
+    put(centre.Z / Normalized);
     put(square <= radius * radius ? 1 : radius * radius / square);
     put(VersusSystem::IsInBan(frame));
     for (auto [tree, generator] : frame.All<FruitGenerator>()) {
@@ -62,7 +63,8 @@ void ModeSensor::UpdateVersusData(sim::Frame& frame, EntityHandle entity) {
     const int team = SquadUtils::Flag(frame, entity);
     const TeamData *own = scene && team > 0 ? scene->TryGetTeam(team) : nullptr,
                    *enemy = scene ? scene->TryGetEnemyTeam(team) : nullptr;
-    put(own ? float(own->Score) / Normalized : 0), put(enemy ? float(enemy->Score) / Normalized : 0);
+    put(own ? float(own->Score) / Normalized : 0);
+    put(enemy ? float(enemy->Score) / Normalized : 0);
     if (const EntitySensor* enemies = m_agent.GetEnemySensor())
         for (const SensorEntity& seen : enemies->SensorEntities())
             put(seen.Entity ? CarriedValue(frame, seen.Entity) : 0);

@@ -66,18 +66,20 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
     bool isFull = true;
     for (const auto& sensor : agent.Sensors()) {
         const size_t size = size_t(sensor->Size());
-        if (sensor->Name() == agent.Settings().m_SelfSensorName)
+        if (sensor->Name() == agent.Settings().m_SelfSensorName) {
             m_self = {at, size, 1};
-        else if (sensor->Name() == agent.Settings().m_EnemySensorName)
-            m_enemies = {at, RecordSize, size / RecordSize}, isFull = size % RecordSize == 0;
-        else if (sensor->Name() == agent.Settings().m_MoveSensorName)
+        } else if (sensor->Name() == agent.Settings().m_EnemySensorName) {
+            m_enemies = {at, RecordSize, size / RecordSize};
+            isFull = size % RecordSize == 0;
+        } else if (sensor->Name() == agent.Settings().m_MoveSensorName) {
             m_rays = {at, 2, size / 2};
-        else if (sensor->Name() == agent.Settings().Actuator.m_PropSensor)
+        } else if (sensor->Name() == agent.Settings().Actuator.m_PropSensor) {
             m_props = {at, PropSensor::MaxCapacity, size / PropSensor::MaxCapacity};
-        else if (dynamic_cast<const ModeSensor*>(sensor.get()))
+        } else if (dynamic_cast<const ModeSensor*>(sensor.get())) {
             m_mode = {at, size, 1};
-        else
+        } else {
             m_others.push_back({at, size, 1});
+        }
         at += size;
     }
     if (m_self.Size != RecordSize || !isFull)
@@ -101,7 +103,10 @@ Perspective::View Perspective::Of(std::span<const float> seen, std::span<const u
         if (enemy[Health] <= 0) continue;
         const float angle = PolarOf(enemy[X] - view.Self[X], enemy[Z] - view.Self[Z]);
         isTarget = !mask.empty() && mask[AttackMask + size_t(Split(angle).Sector)];
-        if (!view.Enemy || isTarget) view.Enemy = enemy, view.Aim = angle;
+        if (!view.Enemy || isTarget) {
+            view.Enemy = enemy;
+            view.Aim = angle;
+        }
     }
     if (m_mode.Count == 0) view.Ahead = view.Aim;
     return view;
@@ -123,18 +128,24 @@ void Perspective::ToRelative(std::span<const float> seen, std::span<const uint8_
     // side.
     constexpr float Length = Normalized / 20, Speed = Normalized / 5, Shots = 0.1f, Reach = 0.05f, Life = 0.1f;
     auto putBody = [&](const float* who) { // 8 values
-        put(who[Health] * Life), put(who[Armor] * Life);
-        putVector(who[ForwardX], who[ForwardZ], Normalized), putVector(who[VelocityX], who[VelocityZ], Speed);
+        put(who[Health] * Life);
+        put(who[Armor] * Life);
+        putVector(who[ForwardX], who[ForwardZ], Normalized);
+        putVector(who[VelocityX], who[VelocityZ], Speed);
         put(who[Bullets] * Shots);
         put(who == self ? who[Range] * Reach : who[Range]);
     };
     putBody(self);
     putVector(self[X], self[Z], Length);
-    put(ahead.X), put(ahead.Y);
+    put(ahead.X);
+    put(ahead.Y);
     if (enemy) {
         putBody(enemy);
         const float distance = std::hypot(enemy[X] - self[X], enemy[Z] - self[Z]) * Normalized;
-        put(1), put(enemy[Ray]), put(distance * Reach), put(distance < self[Range]);
+        put(1);
+        put(enemy[Ray]);
+        put(distance * Reach);
+        put(distance < self[Range]);
         put(std::min(self[Range] / std::max(distance, 0.1f), 3.0f) / 3);
     } else if (m_enemies.Count > 0) {
         next += EnemySize;
@@ -143,19 +154,22 @@ void Perspective::ToRelative(std::span<const float> seen, std::span<const uint8_
     for (size_t i = 0; i < m_enemies.Count && others > 0; ++i) {
         const float* other = &seen[m_enemies.At + i * RecordSize];
         if (other == enemy || other[Health] <= 0) continue;
-        putVector(other[X] - self[X], other[Z] - self[Z], Length), put(other[Ray]);
+        putVector(other[X] - self[X], other[Z] - self[Z], Length);
+        put(other[Ray]);
         --others;
     }
     next += others * OtherSize;
     for (size_t i = 0; i < m_rays.Count; ++i) {
         const float* ray = &seen[m_rays.At + i * 2];
-        put(ray[0]), put(ray[1] * 0.1f);
+        put(ray[0]);
+        put(ray[1] * 0.1f);
     }
     for (size_t i = 0; i < m_props.Count; ++i) { // position, seconds until it is open, unobstructed part of the way
         const float* prop = &seen[m_props.At + i * m_props.Size];
         const float there = IsPresent(prop);
         putVector((prop[0] - self[X]) * there, (prop[1] - self[Z]) * there, Length);
-        put(prop[2]), put(prop[3]);
+        put(prop[2]);
+        put(prop[3]);
     }
     if (m_mode.Count > 0) {
         const float *mode = &seen[m_mode.At], *other = enemy ? enemy : self;
@@ -228,7 +242,9 @@ void Perspective::FromActions(std::span<const float> seen, const Actions& action
 
 bool Perspective::Decide(const std::string& behaviour, learning::Table& table) {
     m_relative.Resize(table.Rows, m_size, Spec());
-    m_relative.Reward = table.Reward, m_relative.End = table.End, m_relative.Asks = table.Asks;
+    m_relative.Reward = table.Reward;
+    m_relative.End = table.End;
+    m_relative.Asks = table.Asks;
     for (int row = 0; row < table.Rows; ++row) {
         if (table.Asks[size_t(row)])
             ToRelative(table.ObservationsOf(row), table.MaskOf(row), m_relative.ObservationsOf(row),

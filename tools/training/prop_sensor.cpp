@@ -26,7 +26,8 @@ void PropSensor::Update() {
     const EntityHandle self = m_agent.OwnBody().Entity();
     const Pose3D* pose = frame ? frame->TryGet<Pose3D>(self) : nullptr;
     if (!pose) return;
-    m_nodes.clear(), m_rays.clear();
+    m_nodes.clear();
+    m_rays.clear();
     if (!CommonEx::GetRangeProps(*frame, self, self, m_range, m_nodes, &m_rays, nullptr, PropBoxState::All,
                                  ECollectPropType::All, false, false)) {
         CommandEnvProp question;

@@ -28,7 +28,10 @@ class PropSensor : public BattleSensor {
     PropSensor(DUVAgent& agent, const PropSensorComponent& settings);
     void Update() override;
     void Reset() override { Clear(); }
-    void OnNewBattle() override { std::fill(m_props.begin(), m_props.end(), PropData()), m_pickIndex = -1; }
+    void OnNewBattle() override {
+        std::fill(m_props.begin(), m_props.end(), PropData());
+        m_pickIndex = -1;
+    }
 
     bool CanPickNearestProp(); // also selects it for GetPickPropData
     const PropData* GetPickPropData() const { return m_pickIndex >= 0 ? &m_props[size_t(m_pickIndex)] : nullptr; }

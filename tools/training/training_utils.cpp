@@ -84,12 +84,17 @@ void UpdateSensorEntity(sim::Frame& frame, const Body& body, const EnvEntity& se
     const CombatFsm* fsm = frame.TryGet<CombatFsm>(e);
     record.CurState = fsm ? fsm->State : CombatState::Any;
     record.PreState = fsm ? fsm->LastState : CombatState::Any;
-    if (const Damageable* damageable = frame.TryGet<Damageable>(e))
-        record.Health = float(damageable->Health), record.Armor = float(damageable->Armor);
-    if (const Pose3D* pose = frame.TryGet<Pose3D>(e))
-        record.Position = ToFloats(pose->Position), record.Forward = ToFloats(pose->Forward());
-    else if (const auto shown = body.ShownAt(e))
-        record.Position = shown->Position, record.Forward = shown->Forward;
+    if (const Damageable* damageable = frame.TryGet<Damageable>(e)) {
+        record.Health = float(damageable->Health);
+        record.Armor = float(damageable->Armor);
+    }
+    if (const Pose3D* pose = frame.TryGet<Pose3D>(e)) {
+        record.Position = ToFloats(pose->Position);
+        record.Forward = ToFloats(pose->Forward());
+    } else if (const auto shown = body.ShownAt(e)) {
+        record.Position = shown->Position;
+        record.Forward = shown->Forward;
+    }
     if (const Movable* movable = frame.TryGet<Movable>(e)) record.Velocity = ToFloats(movable->Velocity);
     if (const WeaponContainer* hands = frame.TryGet<WeaponContainer>(e)) {
         float range = 0;

@@ -33,7 +33,10 @@ class WidgetSensor : public BattleSensor {
     std::span<const SensorWidget> SensorWidgets() const { return m_widgets; }
     int Count() const { return m_count; }
     void Update() override { m_count = Fill(); }
-    void OnNewBattle() override { std::fill(m_widgets.begin(), m_widgets.end(), SensorWidget()), m_count = 0; }
+    void OnNewBattle() override {
+        std::fill(m_widgets.begin(), m_widgets.end(), SensorWidget());
+        m_count = 0;
+    }
     int Write(learning::ObservationWriter& writer) override;
     void DumpSensorWidgets() const; // logs the observed widgets
 

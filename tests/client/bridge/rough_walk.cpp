@@ -54,14 +54,21 @@ class StagedFrame : public sim::Frame {
         if (GameStatus() != GameStatus::Gaming) return;
         const int tick = Number() - Global()->GameStartTick - Lead;
         auto at = [&](double second) { return tick == int(second * 30); };
-        if (at(Placed)) Put(FirstUser, {-17, 14}), Put(FirstUser + 1, {-15, -14}), Put(FirstUser + 2, {18, 18});
+        if (at(Placed)) {
+            Put(FirstUser, {-17, 14});
+            Put(FirstUser + 1, {-15, -14});
+            Put(FirstUser + 2, {18, 18});
+        }
         if (IsVerified() && (at(RoughWalk::KnockStanding) || at(RoughWalk::KnockRunning)))
             MovementMainSystem::Repel(*this, HeroOf(*this, FirstUser), {0, -1}, 2500, 6);
     }
 
   private:
     void Put(int user, FixedVector2 place) {
-        if (Pose3D* pose = TryGet<Pose3D>(HeroOf(*this, user))) pose->Position.X = place.X, pose->Position.Z = place.Y;
+        if (Pose3D* pose = TryGet<Pose3D>(HeroOf(*this, user))) {
+            pose->Position.X = place.X;
+            pose->Position.Z = place.Y;
+        }
     }
 };
 

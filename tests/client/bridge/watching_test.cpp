@@ -58,7 +58,8 @@ struct Watching : HudTest {
 TEST_F(Watching, DeadPlayersWatchTheirTeamInTurnUntilTheyRespawn) {
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
     for (size_t i = 0; i < mates.size(); ++i) Set(mates[i], i > 1);
-    Put(mates[0], 9), Put(mates[1], -3);
+    Put(mates[0], 9);
+    Put(mates[1], -3);
     Set(self, true);
     EXPECT_EQ(Next(), mates[1]) << "the nearest first";
     EXPECT_EQ(Next(), mates[0]);
@@ -200,7 +201,9 @@ TEST_F(Watching, AGhostIsTargetedOnlyWithoutLivingEnemies) {
     RoomData::UpdatePlayerData();
     for (EntityHandle foe : foes) {
         RoomData& data = *RoomData::GetData(foe);
-        data.InCamera = true, data.InBlindSpot = false, data.InvisibleType = InvisibleType::None;
+        data.InCamera = true;
+        data.InBlindSpot = false;
+        data.InvisibleType = InvisibleType::None;
         data.State = CombatState::Death;
         data.Point = RoomData::GetData(self)->Point + lockstep::FixedVector3(0, 0, 5);
     }
@@ -211,11 +214,13 @@ TEST_F(Watching, AGhostIsTargetedOnlyWithoutLivingEnemies) {
     };
     for (const auto& [ghost, living] : {std::pair(foes.front(), foes.back()), std::pair(foes.back(), foes.front())}) {
         RoomData &dead = *RoomData::GetData(ghost), &other = *RoomData::GetData(living);
-        dead.State = CombatState::Ghost, other.State = CombatState::Idle;
+        dead.State = CombatState::Ghost;
+        other.State = CombatState::Idle;
         EXPECT_EQ(aimsAt(), living);
         const auto before = std::exchange(other.Point, dead.Point - lockstep::FixedVector3(0, 0, 30));
         EXPECT_EQ(aimsAt(), EntityHandle()) << "alive, though out of range";
-        other.Point = before, other.State = CombatState::Death;
+        other.Point = before;
+        other.State = CombatState::Death;
         EXPECT_EQ(aimsAt(), ghost);
     }
 }

@@ -37,7 +37,10 @@ TEST_F(Drawing, QualityFollowsTheFrameRate) {
     EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.85f);
     graphics.AutoOptimize = true;
     auto play = [&](int frames, float seconds) {
-        for (int i = 0; i < frames; ++i) info.Measure(seconds), info.Optimize();
+        for (int i = 0; i < frames; ++i) {
+            info.Measure(seconds);
+            info.Optimize();
+        }
     };
     play(1000, 1 / 61.f);
     EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 31);

@@ -216,13 +216,16 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
     } cases[] = {{"PickUp",
                   [](EntityHandle who) {
                       sim::EventSelectProp pick;
-                      pick.Entity = who, pick.PropId = 12001;
+                      pick.Entity = who;
+                      pick.PropId = 12001;
                       Deliver(pick);
                   }},
                  {"HitArmour",
                   [](EntityHandle who) {
                       sim::EventAvatarPropertyChange blow;
-                      blow.Target = who, blow.Type = sim::RecoverType::BaseArmor, blow.Val = -10;
+                      blow.Target = who;
+                      blow.Type = sim::RecoverType::BaseArmor;
+                      blow.Val = -10;
                       Deliver(blow);
                   }},
                  {"HitWall",
@@ -232,19 +235,23 @@ TEST_F(BattleTest, HeroesAndBulletsAreHeardFromTheirPlaces) {
                  {"Throw",
                   [](EntityHandle who) {
                       sim::EventTriggerThrow toss;
-                      toss.Entity = who, toss.PropId = 21001;
+                      toss.Entity = who;
+                      toss.PropId = 21001;
                       Deliver(toss);
                   }},
                  {"Emote",
                   [](EntityHandle who) {
                       sim::EventOnMsg emote;
-                      emote.Entity = who, emote.Value = 1;
+                      emote.Entity = who;
+                      emote.Value = 1;
                       Deliver(emote);
                   }},
                  {"PoisonTaken",
                   [](EntityHandle who) {
                       sim::EventEffectEvent effect;
-                      effect.Entity = who, effect.EffectInst.EffectId = 5015, effect.FollowType = 1;
+                      effect.Entity = who;
+                      effect.EffectInst.EffectId = 5015;
+                      effect.FollowType = 1;
                       effect.EventType = sim::EffectEventType::Auto;
                       Deliver(effect);
                   }},

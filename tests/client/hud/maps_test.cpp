@@ -206,10 +206,15 @@ TEST_F(HudTest, ModeBoardsMatchTheFrame) {
             }
             if (!reward.Owner().IsActive() || hasPicks) continue;
             int sum = 0, shown = 0, players = 0;
-            for (auto [entity, avatar] : frame.All<sim::Avatar>())
-                sum += frame.Get<sim::KdaRecord>(entity).CurrData.RewardScore, ++players;
+            for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+                sum += frame.Get<sim::KdaRecord>(entity).CurrData.RewardScore;
+                ++players;
+            }
             for (const engine::Object* row : reward.scoreBoard->Children())
-                if (row->IsActive()) shown += std::stoi(row->Get<RewardScoreItem>()->score->text), --players;
+                if (row->IsActive()) {
+                    shown += std::stoi(row->Get<RewardScoreItem>()->score->text);
+                    --players;
+                }
             EXPECT_EQ(players, 0);
             EXPECT_EQ(shown, sum);
         }

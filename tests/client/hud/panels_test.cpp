@@ -124,7 +124,8 @@ TEST_F(PanelTest, HealthDropsAtOnceAndTheLossShrinksSlowly) {
     EXPECT_GT(bar.healthBar->fillAmount, 0.6f);
     EXPECT_LT(bar.healthBar->fillAmount, 0.8f);
 
-    health.Armor = 300, health.MaxArmor = 300; // more than the maximum health: the bar is rescaled
+    health.Armor = 300;
+    health.MaxArmor = 300; // more than the maximum health: the bar is rescaled
     bar.InitEntity(self, true);
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 0u);
     EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 900 / 1300.f);
@@ -132,7 +133,8 @@ TEST_F(PanelTest, HealthDropsAtOnceAndTheLossShrinksSlowly) {
     Look();
     EXPECT_FALSE(IsShown(UIMainPlayerInfo::Instance->armorTipNode));
 
-    health.Health = 100, health.Armor = 0;
+    health.Health = 100;
+    health.Armor = 0;
     bar.InitEntity(self, true);
     Look();
     EXPECT_TRUE(IsShown(bar.lowHealthEffectNode));
@@ -197,7 +199,9 @@ TEST_F(PanelTest, TheInfoPanelShowsTheBossCountdownAndSplashes) {
     }
     // A splash fades out over its duration, which is given in ticks.
     sim::EventSplashScreen splash;
-    splash.Entity = self, splash.Duration = 30, splash.Alpha = 1;
+    splash.Entity = self;
+    splash.Duration = 30;
+    splash.Alpha = 1;
     lockstep::SimEventDispatcher::Deliver(splash);
     const engine::Image& image = *info.Owner().FindBelow("Splash")->Get<engine::Image>();
     Play(15);
@@ -273,7 +277,8 @@ TEST_F(HudTest, PanelsDontRevealHiddenPlayers) {
             const RoomData* data = RoomData::GetData(entity);
             auto found = panels.find(entity);
             const bool isShown = found != panels.end() && IsShown(found->second->node);
-            shown += isShown, hidden += !isShown;
+            shown += isShown;
+            hidden += !isShown;
             if (!isShown || !data) continue;
             EXPECT_TRUE(data->InCamera);
             EXPECT_NE(data->InvisibleType, InvisibleType::Absolutely);

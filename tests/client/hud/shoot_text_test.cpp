@@ -34,7 +34,12 @@ struct ShootTextTest : BattleTest {
     void Change(EntityHandle source, EntityHandle target, RecoverType type, int32_t value, bool isExtra = false,
                 sim::HarmSource harm = sim::HarmSource::Weapon) {
         sim::EventAvatarPropertyChange e;
-        e.Source = source, e.Target = target, e.Type = type, e.Val = value, e.IsExtra = isExtra, e.HarmSource = harm;
+        e.Source = source;
+        e.Target = target;
+        e.Type = type;
+        e.Val = value;
+        e.IsExtra = isExtra;
+        e.HarmSource = harm;
         lockstep::SimEventDispatcher::Deliver(e);
     }
     std::vector<std::string> Shown(int frames = 2) { // summed in the first frame, shown in the second

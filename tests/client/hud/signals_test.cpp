@@ -61,7 +61,9 @@ TEST_F(HudTest, SignalsStayWithinTheirLimitsAndTheScreen) {
             if (!CameraFollow::IsFollowSelf()) {
                 EXPECT_EQ(Shown(panel->footTran) + Shown(panel->teamFootTran), 0);
             }
-            feet += Shown(panel->footTran), shots += Shown(panel->shotTran), guns += Shown(panel->gunTran);
+            feet += Shown(panel->footTran);
+            shots += Shown(panel->shotTran);
+            guns += Shown(panel->gunTran);
             const glm::vec2 half = engine::SizeOf(panel->Owner()) / 2.f;
             for (const auto& parent : {panel->footTran, panel->shotTran, panel->gunTran})
                 for (const Object* sign : parent->Children())

@@ -66,14 +66,26 @@ TEST_F(HudTextsTest, AllFitInEveryLanguage) {
             BaseConfig::SetLanguageKey(language.languageKey);
             for (DuvText* text : Panel->AllBelow<DuvText>(Which::All)) {
                 const std::string place = name + "/" + text->Owner().Name;
-                if (!text->textKey.empty()) Check(place, *text, text->textKey), ++checked;
+                if (!text->textKey.empty()) {
+                    Check(place, *text, text->textKey);
+                    ++checked;
+                }
                 if (text->Owner().Name == "GuideText")
-                    for (const std::string& tip : tips) Check(place, *text, tip), ++checked;
+                    for (const std::string& tip : tips) {
+                        Check(place, *text, tip);
+                        ++checked;
+                    }
                 if (text->Owner().Name == "Name" &&
                     (text->Owner().GetAbove<UIWeaponItem>() || text->Owner().GetAbove<KnapsackWeaponItem>()))
-                    for (const std::string& weapon : weapons) Check(place, *text, weapon), ++checked;
+                    for (const std::string& weapon : weapons) {
+                        Check(place, *text, weapon);
+                        ++checked;
+                    }
                 if (text->Owner().Name == "SaysText" || text->Owner().Name == "Line")
-                    for (const std::string& lesson : lessons) Check(place, *text, lesson), ++checked;
+                    for (const std::string& lesson : lessons) {
+                        Check(place, *text, lesson);
+                        ++checked;
+                    }
             }
         }
         Panel->Destroy();

@@ -109,7 +109,8 @@ TEST_F(HttpManagerTest, CountsPendingCalls) {
     auto loud = Http.GetAsyncByTask("account/privacy", "", false);
     auto silent = Http.GetAsyncByTask("account/privacy", "", true);
     EXPECT_EQ(Http.RequestCount(), 1);
-    Wait(loud), Wait(silent);
+    Wait(loud);
+    Wait(silent);
     EXPECT_EQ(Http.RequestCount(), 0);
     EXPECT_THROW(Wait(Http.GetAsyncByTask("x", "[1]", false)), common::DataError);
     EXPECT_EQ(Http.RequestCount(), 0);

@@ -195,7 +195,8 @@ TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
 TEST_F(Matchmaking, PicksTheNearestNode) {
     ServerUtils::Info.reset();
     MatchServerData gone; // a node that answered only an earlier measurement
-    gone.id = 99, gone.name = "Gone";
+    gone.id = 99;
+    gone.name = "Gone";
     ServerUtils::ActiveNodes = {gone};
     std::optional<bool> ok;
     common::Task<> check = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);

@@ -106,7 +106,8 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
 TEST(VoiceTokens, AreRequestedFromTheBackend) {
     std::string path, body;
     Host().PostToBackend = [&](const std::string& p, const std::string& json) {
-        path = p, body = json;
+        path = p;
+        body = json;
         common::TaskSource<std::string> source;
         source.SetResult(R"({"success":true,"data":{"res":"secret"}})");
         return source.GetTask();

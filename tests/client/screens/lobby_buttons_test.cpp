@@ -20,7 +20,8 @@ TEST_F(LobbyButtons, AreUncoveredOnEveryPage) {
         Press(page.c_str());
         Wait(600);
         Look(page);
-        End(), Begin(); // restarts in the lobby
+        End();
+        Begin(); // restarts in the lobby
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
     }
 }

@@ -302,8 +302,13 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
         BattlePlayerResult& player = BattleResultData::GameResult.Players.emplace_back();
         player.Id = i == 1 ? me : 50 + i;
         player.Name = i == 1 ? GameData::UserName() : i ? "Vega" : "Bruno";
-        player.AvatarId = heroes[i], player.SkinId = heroes[i] * 100 + 1, player.TeamId = 1;
-        player.TeamRank = 1, player.SelfRank = 1, player.KillNum = 3 + i, player.SurviveTime = 3750,
+        player.AvatarId = heroes[i];
+        player.SkinId = heroes[i] * 100 + 1;
+        player.TeamId = 1;
+        player.TeamRank = 1;
+        player.SelfRank = 1;
+        player.KillNum = 3 + i;
+        player.SurviveTime = 3750;
         player.TotalHarmVal = 1200;
     }
     BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(2);

@@ -180,7 +180,8 @@ TEST_F(ModeTest, AResyncReplacesTheViewsOfOtherThings) {
             ASSERT_EQ(made, thing);
             ASSERT_EQ(boxMade, box);
         }
-        thing = made, box = boxMade;
+        thing = made;
+        box = boxMade;
         const float boxX = ToFloat(place(state.BoxAway).X);
         Play(5);
         std::vector<std::string> models;

@@ -35,7 +35,8 @@ class StoreTest : public LobbyClient {
         SDL_Event event{};
         event.type = what;
         event.tfinger.fingerId = 1;
-        event.tfinger.x = at.x, event.tfinger.y = at.y;
+        event.tfinger.x = at.x;
+        event.tfinger.y = at.y;
         SDL_PushEvent(&event);
     }
     static constexpr int NewPanelDelay = 500; // ms until a panel accepts a tap where the last one was
@@ -122,7 +123,10 @@ TEST_F(StoreTest, CoinsBuyAHero) {
 TEST_F(StoreTest, APriceMayHaveTwoCurrencies) {
     const int32_t marit = StoreAssetConfig::GetHero(5)->costId;
     for (AssetStoreCostData& cost : StoreAssetConfig::Instance().costList)
-        if (cost.id == marit) cost.type2 = StoreCostType::Energy, cost.value2 = 20;
+        if (cost.id == marit) {
+            cost.type2 = StoreCostType::Energy;
+            cost.value2 = 20;
+        }
     Give("1,1600");
     Tap("Store");
     TapOn("HEROES");
@@ -193,8 +197,12 @@ TEST_F(StoreTest, TheResultExplainsEachReward) {
             BattlePlayerResult& player = BattleResultData::GameResult.Players.emplace_back();
             player.Id = isMe ? GameData::UserId() : 50 + i;
             player.Name = isMe ? GameData::UserName() : "Vega";
-            player.AvatarId = isMe ? 1001 : heroes[i], player.SkinId = player.AvatarId * 100 + 1, player.TeamId = 1;
-            player.TeamRank = player.SelfRank = 1, player.KillNum = 5, player.SurviveTime = 4500;
+            player.AvatarId = isMe ? 1001 : heroes[i];
+            player.SkinId = player.AvatarId * 100 + 1;
+            player.TeamId = 1;
+            player.TeamRank = player.SelfRank = 1;
+            player.KillNum = 5;
+            player.SurviveTime = 4500;
             player.TotalHarmVal = 2210;
         }
         BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(team > 1 ? 2 : 1);
@@ -225,8 +233,13 @@ TEST_F(StoreTest, IdlePlayersReadWhyTheyGetNoCoins) {
     BattleResultData::SelfFlag = 1;
     BattleResultData::GameResult = {};
     BattlePlayerResult& own = BattleResultData::GameResult.Players.emplace_back();
-    own.Id = GameData::UserId(), own.Name = GameData::UserName(), own.AvatarId = 1001, own.SkinId = 100101;
-    own.TeamId = 1, own.SelfRank = own.TeamRank = 9, own.SurviveTime = 1800;
+    own.Id = GameData::UserId();
+    own.Name = GameData::UserName();
+    own.AvatarId = 1001;
+    own.SkinId = 100101;
+    own.TeamId = 1;
+    own.SelfRank = own.TeamRank = 9;
+    own.SurviveTime = 1800;
     BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(1);
     BattleResultData::SettlementPacket = {};
     BattleResultData::SettlementPacket.PassExp = 20;

@@ -76,7 +76,13 @@ std::string WriteWalker(const std::string& folder, int sector) {
     biases[size_t(kc_Count + kd_FsmState_Count + kd_AimState_Count + 1 + sector)] = 1;
     learning::ByteWriter out;
     out.Text("PLCY");
-    out.Add(1), out.AddNamed("Fighter"), out.Add(seen), out.Add(spec), out.Add(1), out.Add(seen), out.Add(outputs);
+    out.Add(1);
+    out.AddNamed("Fighter");
+    out.Add(seen);
+    out.Add(spec);
+    out.Add(1);
+    out.Add(seen);
+    out.Add(outputs);
     out.AddList(std::vector<float>(static_cast<size_t>(seen * outputs)));
     out.AddList(biases);
     const std::string path = folder + "/walker.policy";

@@ -211,7 +211,8 @@ TEST(BattleViews, DoNotLeakOverFiftyBattles) {
             EXPECT_LE(now, subscriptions) << round;
             EXPECT_LE(left, renderers) << round;
         }
-        subscriptions = now, renderers = left;
+        subscriptions = now;
+        renderers = left;
     }
 }
 

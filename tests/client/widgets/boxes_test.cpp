@@ -165,7 +165,8 @@ TEST_F(OverlayTest, TheBackKeyClosesTheTopmostPanel) {
     std::vector<Object*> panels = {&Add(panel), &Add(panel)};
     for (Object* each : panels)
         each->FindBelow("Close")->Get<engine::Button>()->onClick.Handlers.Add([each] { each->SetActive(false); });
-    panels[0]->SetActive(false), panels[0]->SetActive(true); // the most recently shown panel is below the other one
+    panels[0]->SetActive(false);
+    panels[0]->SetActive(true); // the most recently shown panel is below the other one
     Step(0.02f);
     for (int open = 1; open >= 0; --open) {
         SDL_Event key{.type = SDL_KEYDOWN};

@@ -23,8 +23,10 @@ class Web : public testing::Test {
             reply.set_content("hi", "text/plain");
         });
         m_server.Get("/empty", [](const auto&, auto&) {});
-        m_server.Get("/gone",
-                     [](const auto&, auto& reply) { reply.status = 404, reply.set_content("no", "text/plain"); });
+        m_server.Get("/gone", [](const auto&, auto& reply) {
+            reply.status = 404;
+            reply.set_content("no", "text/plain");
+        });
         m_server.Get("/moved", [](const auto&, auto& reply) { reply.set_redirect("/hello"); });
         m_server.Get("/slow", [](const auto&, auto& reply) {
             std::this_thread::sleep_for(std::chrono::milliseconds(400));

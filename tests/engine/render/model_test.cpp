@@ -88,8 +88,10 @@ TEST(ModelLibrary, ABrokenModelDoesNotAffectOthers) {
     EXPECT_FALSE(models.Build("B", {}, {}).Vertices.empty());
     for (const char* name : {"A", "Gone"}) { // a box on the ground, of the given size
         float low = 9, high = 0;
-        for (const Vertex& vertex : models.BuildOrBox(name, {{"w", 4}, {"h", 3}}, {}).Vertices)
-            low = std::min(low, vertex.Pos.y), high = std::max(high, vertex.Pos.y);
+        for (const Vertex& vertex : models.BuildOrBox(name, {{"w", 4}, {"h", 3}}, {}).Vertices) {
+            low = std::min(low, vertex.Pos.y);
+            high = std::max(high, vertex.Pos.y);
+        }
         EXPECT_NEAR(low, 0, 1e-4) << name;
         EXPECT_NEAR(high, 3, 1e-4) << name;
     }

@@ -21,11 +21,21 @@ FixedNum Part(int32_t over, int32_t under) { return FixedNum(over) / FixedNum(un
 
 TEST(PlayerData, TextHoldsEveryField) {
     PlayerData p;
-    p.UserId = 1001, p.AvatarId = 3, p.Flag = 2, p.Level = 5, p.SkinId = 7;
-    p.PropSkinIds = "101,5", p.EquipmentIds = "9,2";
+    p.UserId = 1001;
+    p.AvatarId = 3;
+    p.Flag = 2;
+    p.Level = 5;
+    p.SkinId = 7;
+    p.PropSkinIds = "101,5";
+    p.EquipmentIds = "9,2";
     PlayerData bot = p;
-    bot.UserId = -4, bot.Bot = BotType::GOAP, bot.BotStrength = 6, bot.DeathBoxSkinId = 8, bot.KillEffectId = 9;
-    bot.V3 = {Part(3, 2), 0, Part(-9, 4)}, bot.GraphIDs = "1,2";
+    bot.UserId = -4;
+    bot.Bot = BotType::GOAP;
+    bot.BotStrength = 6;
+    bot.DeathBoxSkinId = 8;
+    bot.KillEffectId = 9;
+    bot.V3 = {Part(3, 2), 0, Part(-9, 4)};
+    bot.GraphIDs = "1,2";
 
     std::string text;
     PlayerData::Encode(std::vector{p, bot}, text);
@@ -87,7 +97,10 @@ TEST(PlayerData, ListsThatCantBeAppliedAreRejected) {
     check([](PlayerData& p) { p.GraphIDs = "98765"; });
     check([](PlayerData& p) { p.V3.Z = -1025; });
     check([](PlayerData& p) { p.V3.X = FixedNum::Max(); });
-    check([](PlayerData& p) { p.Bot = BotType::GOAP, p.BotStrength = 1001; });
+    check([](PlayerData& p) {
+        p.Bot = BotType::GOAP;
+        p.BotStrength = 1001;
+    });
     EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(23, good)), common::Error);
 }
 
@@ -104,7 +117,8 @@ TEST(Squads, MembersAndSurvivors) {
     SquadEx::PaddingTeammate(b.Frame, e[6], list);
     EXPECT_EQ(list, (std::vector<EntityHandle>{e[6], {}, {}, {}, {}}));
 
-    state(1) = CombatState::Death, state(2) = CombatState::Fall;
+    state(1) = CombatState::Death;
+    state(2) = CombatState::Fall;
     list.clear();
     SquadFlagSystem::GetTeams(b.Frame, e[0], list);
     EXPECT_EQ(list, (std::vector{e[4], e[3], e[2]}));
@@ -205,7 +219,10 @@ class Players : public testing::Test {
 
     static PlayerData Person(int32_t user, int32_t squad, int32_t avatar = 1) {
         PlayerData p;
-        p.UserId = user, p.Flag = squad, p.AvatarId = avatar, p.Level = 1;
+        p.UserId = user;
+        p.Flag = squad;
+        p.AvatarId = avatar;
+        p.Level = 1;
         return p;
     }
     EntityHandle Of(int32_t user) {
@@ -254,7 +271,8 @@ TEST_F(Players, AvatarsFollowThePlayerList) {
     B.Frame.Set(thrown, prop);
     prop.Initiator = first;
     B.Frame.Set(other, prop);
-    a.Flag = 5, a.AvatarId = 2;
+    a.Flag = 5;
+    a.AvatarId = 2;
     AvatarUtils::UpdatePlayers(B.Frame, {a, bot});
     EXPECT_EQ(B.Frame.CountOf<Avatar>(), 2);
     EXPECT_EQ(Of(1), first);
@@ -276,7 +294,10 @@ TEST_F(Players, BotsGiveTheirSlotsToHumans) {
         std::vector<PlayerData> players;
         for (int i = 0; i < Frame::MaxPlayers; ++i) {
             players.push_back(Person(people * 100 + i, i));
-            if (i >= people) players.back().Bot = BotType::GOAP, players.back().BotStrength = 1;
+            if (i >= people) {
+                players.back().Bot = BotType::GOAP;
+                players.back().BotStrength = 1;
+            }
         }
         std::reverse(players.begin(), players.end());
         if (people == 2) joined.Set(200, PlayerSlot(0)); // the second person joins later
@@ -299,7 +320,8 @@ TEST_F(Players, BotsGiveTheirSlotsToHumans) {
 
 TEST_F(Players, AreRecreatedAtTheirPosition) {
     PlayerData a = Person(1, 2);
-    a.PropSkinIds = "101,5", a.SkinId = 7;
+    a.PropSkinIds = "101,5";
+    a.SkinId = 7;
     EntityHandle old = AvatarUtils::CreateAvatar(B.Frame, a);
     B.Frame.Get<Pose3D>(old).Position = {3, 0, 4};
     B.Frame.Get<Damageable>(old).Health = 1;

@@ -283,7 +283,8 @@ TEST(Movement, RunningCostsVigourWhichRecovers) {
     EntityHandle e = b.Character(-1, 1);
     Movable& m = b.Frame.Get<Movable>(e);
     Avatar& avatar = b.Frame.Get<Avatar>(e);
-    avatar.Vigor = 2, avatar.MaxVigor = 100;
+    avatar.Vigor = 2;
+    avatar.MaxVigor = 100;
     b.Frame.Get<AvatarRecover>(e).LastRecoverVigorTic = b.Frame.Number();
     m.CanInRunning = m.CanInRunning2 = true;
     m.Move = {0, 1};

@@ -114,7 +114,11 @@ class NpcSpawnTest : public testing::Test {
 
     void Plan(int32_t record, int32_t tick) {
         GNpcSpawn spawn;
-        spawn.Id = record, spawn.NpcId = 4, spawn.Live = 100, spawn.PathId = -1, spawn.Spawn = tick;
+        spawn.Id = record;
+        spawn.NpcId = 4;
+        spawn.Live = 100;
+        spawn.PathId = -1;
+        spawn.Spawn = tick;
         spawn.Position = {1, 0, 1};
         B.Frame.Resolve(B.Frame.Global()->NpcSpawnList).Add(spawn);
     }

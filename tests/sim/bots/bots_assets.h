@@ -23,7 +23,8 @@ inline const SimMap& Meadow() {
         mesh->Build({{-20, -20}, {20, -20}, {20, 20}, {-20, 20}}, {{{0, 1, 2, 3}}});
         assets.Add(std::move(mesh), "Nav");
         SimMap made = BoxMap({});
-        made.StaticColliders[0].Position = {-30, 0, -30}, made.StaticColliders[0].HalfExtents = {1, 1, 1};
+        made.StaticColliders[0].Position = {-30, 0, -30};
+        made.StaticColliders[0].HalfExtents = {1, 1, 1};
         made.NavMeshes = {{"NavMesh", "Nav"}};
         made.Loaded(assets);
         return made;

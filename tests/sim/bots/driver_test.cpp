@@ -57,9 +57,20 @@ TEST_F(BotDriver, UpdatesEveryThirdTick) {
         {"dead", Forgets, [&] { F.Get<CombatFsm>(Bot).State = CombatState::Death; }},
         {"waiting", Thinks, [&] { g.GameBanInteractTick = 0; }},
         {"waiting for a versus match", Forgets,
-         [&] { g.GameBanInteractTick = 0, BirthConfig::GameModel1 = GameModel::Versus; }},
-        {"held still", Forgets, [&] { g.GameStartTick = 0, g.GameBanInteractTick = 390; }},
-        {"held still for long", Thinks, [&] { g.GameStartTick = 0, g.GameBanInteractTick = 1; }},
+         [&] {
+             g.GameBanInteractTick = 0;
+             BirthConfig::GameModel1 = GameModel::Versus;
+         }},
+        {"held still", Forgets,
+         [&] {
+             g.GameStartTick = 0;
+             g.GameBanInteractTick = 390;
+         }},
+        {"held still for long", Thinks,
+         [&] {
+             g.GameStartTick = 0;
+             g.GameBanInteractTick = 1;
+         }},
         {"after the end", Forgets, [&] { g.GameEndTick = 1; }},
     };
     const GameModel model = BirthConfig::GameModel1;
@@ -67,7 +78,8 @@ TEST_F(BotDriver, UpdatesEveryThirdTick) {
     for (const auto& c : cases) {
         Agent().AIType = AvatarAIType::GOAP;
         F.Get<CombatFsm>(Bot).State = CombatState::Idle;
-        g.GameBanInteractTick = g.GameStartTick = 1, g.GameEndTick = 0;
+        g.GameBanInteractTick = g.GameStartTick = 1;
+        g.GameEndTick = 0;
         BirthConfig::GameModel1 = model;
         c.Prepare();
         AIAgent::SendAICommandReload(F, Bot);
@@ -80,9 +92,11 @@ TEST_F(BotDriver, UpdatesEveryThirdTick) {
 }
 
 TEST_F(BotDriver, CountsDownAndStopsIgnoring) {
-    Pursuit().MoveFrame = 2, Pursuit().Durability = 10;
+    Pursuit().MoveFrame = 2;
+    Pursuit().Durability = 10;
     IgnoreInfo& ignore = Agent().AIEnvInfo.IgnoreInfo;
-    ignore.Entity = Enemy, ignore.Valid = 500;
+    ignore.Entity = Enemy;
+    ignore.Valid = 500;
     Turn(400);
     EXPECT_EQ(Pursuit().MoveFrame, -1);
     Turn(403);
@@ -102,7 +116,10 @@ TEST_F(BotDriver, RemembersItsAttacker) {
     EXPECT_EQ(Pursuit().Target, Enemy);
 
     EntityHandle npc = F.Create();
-    F.Add<Damageable>(npc), F.Add<AIAgent>(npc), F.Add<CommonContainer>(npc), F.Add<FactorExcludeCollision>(npc);
+    F.Add<Damageable>(npc);
+    F.Add<AIAgent>(npc);
+    F.Add<CommonContainer>(npc);
+    F.Add<FactorExcludeCollision>(npc);
     F.Add<Npc>(npc)->IsElite = true;
     AICoreSystem::OnEntityDamaged(F, npc, Enemy, {}); // no health left
     EXPECT_EQ(F.Get<CommonContainer>(npc).Killer, Enemy);
@@ -199,7 +216,8 @@ TEST_F(BotDriver, EntriesTriggerTheirDecorators) {
     const BTDecorator* all[3];
     for (int32_t type = 1; type <= 3; ++type) {
         auto decorator = std::make_unique<TestDecorator>();
-        decorator->AbortType = type, all[type - 1] = decorator.get();
+        decorator->AbortType = type;
+        all[type - 1] = decorator.get();
         B.Context.Assets().Add(std::move(decorator), "Test/Decorator" + std::to_string(type));
         Notes().RegisterReactiveDecorator(F, "Count", *all[type - 1]);
     }
@@ -226,7 +244,8 @@ TEST_F(BotDriver, PrototypesCanPresetPlannerAndBlackboard) {
     auto start = std::make_unique<AIBlackboardInitializer>();
     start->AIBlackboard.Id = AssetIdOf("Test/Board");
     start->InitialValues.resize(1);
-    start->InitialValues[0].Key = "A", start->InitialValues[0].Value.AsInteger = 3;
+    start->InitialValues[0].Key = "A";
+    start->InitialValues[0].Value.AsInteger = 3;
     add(std::move(start), "Test/Start");
 
     EntityHandle e = f.Create();
@@ -353,7 +372,8 @@ TEST_F(BotDriver, AssetsArePreloaded) {
                                  .Path;
     AvatarConfig avatars;
     NpcConfig npcs;
-    avatars.Avatars.resize(2), npcs.NpcDatas.resize(1);
+    avatars.Avatars.resize(2);
+    npcs.NpcDatas.resize(1);
     avatars.Avatars[1].GOAPRootGUID = {Load(R"("Class": "GOAPRoot", "GoalRefs": [")" + goal + "\"]").Id, {}};
     npcs.NpcDatas[0].GOAPRootGUID = avatars.Avatars[1].GOAPRootGUID;
 

@@ -51,7 +51,8 @@ TEST(BotOpenNodes, ComeCheapestFirstAndEqualOnesInAFixedOrder) {
         int32_t key = 0;
         for (int16_t cost : costs) {
             GOAPNode node;
-            node.Hash = ++key, node.F = cost;
+            node.Hash = ++key;
+            node.F = cost;
             heap.Push(node);
         }
         std::string keys;
@@ -77,8 +78,11 @@ struct BotPlans : BotAssetsTest {
         context.Entity = Bot;
         for (const Step& step : steps) {
             auto& action = *actions.emplace_back(std::make_unique<GOAPDefaultAction>());
-            action.Label = step.Label, action.Conditions = step.Needs, action.Effects = step.Gives;
-            action.Cost = step.Cost, action.Validation = step.IsValid;
+            action.Label = step.Label;
+            action.Conditions = step.Needs;
+            action.Effects = step.Gives;
+            action.Cost = step.Cost;
+            action.Validation = step.IsValid;
             context.Actions.push_back(&action);
         }
         return Labels(m_search.Run(F, context, Context, start, target, nullptr, GOAPManager::MaxPlanSize));
@@ -142,7 +146,8 @@ struct BotGoals : BotAssetsTest {
         auto& goal = static_cast<GOAPDefaultGoal&>(Load(R"("Class": "GOAPDefaultGoal", "Label": ")" + name +
                                                         R"(", "OnActivateLinks": [)" + Note("+" + name) +
                                                         R"(], "OnDeactivateLinks": [)" + Note("-" + name) + "]"));
-        goal.TargetState = True(wanted), goal.Relevancy = relevancy;
+        goal.TargetState = True(wanted);
+        goal.Relevancy = relevancy;
         goal.InterruptionBehavior = GOAPInterruptionBehavior::Always;
         m_goals += (m_goals.empty() ? "\"" : ", \"") + goal.Path + "\"";
         return goal;
@@ -151,7 +156,8 @@ struct BotGoals : BotAssetsTest {
         auto& action = static_cast<GOAPDefaultAction&>(Load(
             R"("Class": "GOAPDefaultAction", "Label": ")" + name + R"(", "OnActivateLinks": [)" + Note("+" + name) +
             R"(], "OnUpdateLinks": [)" + Note(name) + R"(], "OnDeactivateLinks": [)" + Note("-" + name) + "]"));
-        action.Conditions = needs, action.Effects = True(gives);
+        action.Conditions = needs;
+        action.Effects = True(gives);
         m_actions += (m_actions.empty() ? "\"" : ", \"") + action.Path + "\"";
         return action;
     }
@@ -200,7 +206,8 @@ TEST_F(BotGoals, AreReachedActionByAction) {
 TEST_F(BotGoals, EndWhenThePlanNoLongerHolds) {
     Goal("Win", 3);
     GOAPDefaultAction& near = Action("near", {}, 1);
-    Action("aim", True(1), 2), Action("shoot", True(2), 3);
+    Action("aim", True(1), 2);
+    Action("shoot", True(2), 3);
     Begin();
     EXPECT_EQ(Update(), "+Win +near near ");
     near.IsDone = true;
@@ -211,7 +218,10 @@ TEST_F(BotGoals, EndWhenThePlanNoLongerHolds) {
 }
 
 TEST_F(BotGoals, AreChosenByRelevance) {
-    Goal("None", 1, 0), Goal("Low", 1, 1), Goal("First", 1, 2), Goal("Second", 1, 2);
+    Goal("None", 1, 0);
+    Goal("Low", 1, 1);
+    Goal("First", 1, 2);
+    Goal("Second", 1, 2);
     Goal("Reached", 5, 9).StartState = True(5); // its target is part of its start state
     Goal("Barred", 1, 9).Validation = false;
     Goal("Hopeless", 6, 8);
@@ -252,7 +262,8 @@ TEST_F(BotGoals, AreInterruptedByBetterOnesIfAllowed) {
     } cases[] = {
         {Never, true, false}, {Always, false, true}, {BasedOnActions, false, false}, {BasedOnActions, true, true}};
     for (const auto& c : cases) {
-        calm.InterruptionBehavior = c.Behavior, rest.Interruptible = c.Interruptible;
+        calm.InterruptionBehavior = c.Behavior;
+        rest.Interruptible = c.Interruptible;
         rush.Relevancy = FixedNum(1);
         GOAPManager::StopCurrentGoal(F, Bot, Context);
         EXPECT_EQ(Update(), "+Calm +rest rest ");

@@ -356,7 +356,8 @@ TEST(CombatFsm, DestroyingACharacterDoesNotSkipOthers) {
     StateDevSystem::AddStateDev(f.Frame, gone, graph, 0);
     f.Frame.Get<CombatFsm>(gone).InBattle = true;
     f.Frame.Get<CombatFsm>(gone).BattleTick = 1;
-    f.Kill(gone), f.Kill(next);
+    f.Kill(gone);
+    f.Kill(next);
     f.Run(2);
     EXPECT_FALSE(f.Frame.Exists(gone));
     EXPECT_EQ(f.StateOf(next), CombatState::Death);

@@ -67,7 +67,10 @@ struct AvatarExTest : testing::Test {
 
 TEST_F(AvatarExTest, HealthRatiosHandleZeroMaximum) {
     Damageable& d = F.Get<Damageable>(Self);
-    d.Health = 30, d.MaxHealth = 120, d.ReplyHealth = 5, d.MaxReplyHealth = 20;
+    d.Health = 30;
+    d.MaxHealth = 120;
+    d.ReplyHealth = 5;
+    d.MaxReplyHealth = 20;
     EntityHandle nobody = F.Create();
     struct Case {
         PropertyType Type;
@@ -180,7 +183,8 @@ TEST_F(AvatarExTest, AimLeadsMovingTargets) {
     FixedNum least = 90, most = -90;
     for (F.Core().Number = 30; F.Number() < 330; ++F.Core().Number) {
         FixedNum angle = FixedMath::SignedAngle({0, 1}, aim(0));
-        least = Min(least, angle), most = Max(most, angle);
+        least = Min(least, angle);
+        most = Max(most, angle);
     }
     EXPECT_GT(least, Fixed(-20.1));
     EXPECT_LT(least, -12);

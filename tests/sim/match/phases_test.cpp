@@ -49,7 +49,8 @@ TEST(Match, StartKeepsPositionsAndPlacedObjects) {
     Match m;
     const EntityHandle runner = m.Character(0, 1);
     Avatar& avatar = m.Frame.Get<Avatar>(runner);
-    avatar.BirthId = 2, avatar.BirthIndex = 1;
+    avatar.BirthId = 2;
+    avatar.BirthIndex = 1;
     const EntityHandle trap = m.Frame.Create();
     m.Frame.Add<TacticalProp>(trap)->Initiator = runner;
     m.Frame.Get<Pose3D>(runner).Position = {3, 0, 3};

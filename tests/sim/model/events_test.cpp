@@ -43,7 +43,8 @@ TEST(Events, HashIdAndPayload) {
     attack.WeaponId = 1001;
     EXPECT_EQ(attack.GetHashCode(), 43 * 961 + (7 * 59209 + 2) * 31 + 1001);
     EventOnMsg a, b;
-    a.Msg = "hello", b.Msg = "hellp";
+    a.Msg = "hello";
+    b.Msg = "hellp";
     EXPECT_NE(a.GetHashCode(), b.GetHashCode());
 }
 

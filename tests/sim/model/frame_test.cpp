@@ -30,8 +30,11 @@ TEST(Frame, PhaseFollowsFromTheStartTicks) {
         {5, 6, 7, 8, 9, GameStatus::End},
     };
     for (const auto& c : cases) {
-        g.GameInitTick = c.Init, g.MatchEndTick = c.MatchEnd, g.GameBanInteractTick = c.Ban;
-        g.GameStartTick = c.Start, g.GameEndTick = c.End;
+        g.GameInitTick = c.Init;
+        g.MatchEndTick = c.MatchEnd;
+        g.GameBanInteractTick = c.Ban;
+        g.GameStartTick = c.Start;
+        g.GameEndTick = c.End;
         EXPECT_EQ(b.Frame.GameStatus(), c.Expected);
     }
 }

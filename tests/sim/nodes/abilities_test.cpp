@@ -10,7 +10,11 @@ namespace {
 
 void Charges(NodeBattle& b) {
     AbilityContainer& a = b.Get<AbilityContainer>(b.Me);
-    a.Id = 1, a.CurLayer = 2, a.MaxLayer = 3, a.InCoolDown = true, a.StartCoolDownTick = a.LastModifyLayerTick = 90;
+    a.Id = 1;
+    a.CurLayer = 2;
+    a.MaxLayer = 3;
+    a.InCoolDown = true;
+    a.StartCoolDownTick = a.LastModifyLayerTick = 90;
 }
 // Layers, tick of the last layer, start tick of the cooldown.
 std::string Ability(NodeBattle& b) {

@@ -10,7 +10,11 @@ namespace {
 
 void Hurt(NodeBattle& b) {
     Damageable& d = b.Get<Damageable>(b.Me);
-    d.Health = 40, d.ReplyHealth = 20, d.MaxHealth = 60, d.MaxReplyHealth = 50, d.Armor = 30;
+    d.Health = 40;
+    d.ReplyHealth = 20;
+    d.MaxHealth = 60;
+    d.MaxReplyHealth = 50;
+    d.Armor = 30;
 }
 void HurtAndDown(NodeBattle& b) {
     Hurt(b);

@@ -85,7 +85,8 @@ TEST(ParamNodes, SetSingleValues) {
     };
     auto countdown = [](NodeBattle& b) {
         ParamContainer& p = b.Get<ParamContainer>(b.Me);
-        p.TimeTotal = 300, p.TimeEnd = 350;
+        p.TimeTotal = 300;
+        p.TimeEnd = 350;
     };
     auto time = [](NodeBattle& b) {
         const ParamContainer& p = b.Get<ParamContainer>(b.Me);

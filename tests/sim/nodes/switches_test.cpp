@@ -9,9 +9,17 @@ namespace {
 void TwoWeapons(NodeBattle& b) { // current weapon: 3 of 30 bullets; other weapon: 5 of 12
     WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
     w.CurIndex = 1;
-    w.First.WeaponId = 1021, w.First.Index = 1, w.First.BulletNum = 3, w.First.ClipSize = 30;
-    w.Second.WeaponId = 1011, w.Second.Index = 2, w.Second.BulletNum = 5, w.Second.ClipSize = 12;
-    w.Default.WeaponId = 1011, w.Default.BulletNum = 7, w.Default.ClipSize = 12;
+    w.First.WeaponId = 1021;
+    w.First.Index = 1;
+    w.First.BulletNum = 3;
+    w.First.ClipSize = 30;
+    w.Second.WeaponId = 1011;
+    w.Second.Index = 2;
+    w.Second.BulletNum = 5;
+    w.Second.ClipSize = 12;
+    w.Default.WeaponId = 1011;
+    w.Default.BulletNum = 7;
+    w.Default.ClipSize = 12;
 }
 void DefaultInHand(NodeBattle& b) {
     TwoWeapons(b);

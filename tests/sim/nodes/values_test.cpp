@@ -48,7 +48,8 @@ TEST(ValueNodes, ConversionsAndVectors) {
 TEST(ValueNodes, MatchAndFrame) {
     NodeBattle b;
     _globals_& g = *b.Frame.Global();
-    g.MatchEndTick = 2, g.GameStartTick = 3;
+    g.MatchEndTick = 2;
+    g.GameStartTick = 3;
     EXPECT_EQ(b.ResultOf(R"("Class": "SdGameTick")"), "1 2 0 0 3 0");
     EXPECT_EQ(b.ResultOf(R"("Class": "SdGetFrameNumber")"), "100 100");
     EXPECT_EQ(b.ResultOf(R"("Class": "SdGetGameStatus")"), "600");
@@ -87,14 +88,24 @@ TEST(ValueNodes, RandomChoices) {
 TEST(ValueNodes, Characters) {
     auto avatar = [](NodeBattle& b) {
         Avatar& a = b.Get<Avatar>(b.Me);
-        a.SkinId = 7, a.Level = 3, a.Vigor = 40, a.MaxVigor = 60;
+        a.SkinId = 7;
+        a.Level = 3;
+        a.Vigor = 40;
+        a.MaxVigor = 60;
         b.Get<KdaRecord>(b.Me).CurrData.Rank = 2;
         b.Get<KdaRecord>(b.Me).CurrData.PersonalRank = 4;
     };
     auto health = [](NodeBattle& b) {
         Damageable& d = b.Get<Damageable>(b.Me);
-        d.Health = 1, d.MaxHealth = 2, d.ReplyHealth = 3, d.MaxReplyHealth = 4, d.LockHealth = 5, d.Armor = 6,
-        d.MaxArmor = 7, d.InvincibleTime = 8, d.MinHarmVal = 9;
+        d.Health = 1;
+        d.MaxHealth = 2;
+        d.ReplyHealth = 3;
+        d.MaxReplyHealth = 4;
+        d.LockHealth = 5;
+        d.Armor = 6;
+        d.MaxArmor = 7;
+        d.InvincibleTime = 8;
+        d.MinHarmVal = 9;
     };
     auto bare = [](NodeBattle& b) {
         b.Frame.Remove<Damageable>(b.Me);
@@ -103,7 +114,10 @@ TEST(ValueNodes, Characters) {
     };
     auto reload = [](NodeBattle& b) {
         CombatFsm& fsm = b.Get<CombatFsm>(b.Me);
-        fsm.State = CombatState::Reload, fsm.Duration = 12, fsm.InBattle = true, fsm.BattleTick = 9;
+        fsm.State = CombatState::Reload;
+        fsm.Duration = 12;
+        fsm.InBattle = true;
+        fsm.BattleTick = 9;
     };
     auto bag = [](NodeBattle& b) {
         b.Get<Knapsack>(b.Me).BulletBagVal = 3;
@@ -112,8 +126,13 @@ TEST(ValueNodes, Characters) {
     };
     auto weapon = [](NodeBattle& b) {
         WeaponContainer& w = b.Get<WeaponContainer>(b.Me);
-        w.Default.WeaponId = 1021, w.Default.BulletNum = 4, w.Default.ClipSize = 30, w.Default.BulletRange = 6;
-        w.AimTime = 0, w.LastAttackTick = 11, w.Default.AttackInterval = 2;
+        w.Default.WeaponId = 1021;
+        w.Default.BulletNum = 4;
+        w.Default.ClipSize = 30;
+        w.Default.BulletRange = 6;
+        w.AimTime = 0;
+        w.LastAttackTick = 11;
+        w.Default.AttackInterval = 2;
     };
     CheckSeen({
         {R"("Class": "SdGetAvatar", "DefaultKillEffectId": 8)", "1 7 2 4 8 3", nullptr, avatar},

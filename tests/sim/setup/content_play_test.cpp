@@ -119,7 +119,10 @@ struct Fight : ContentFrame {
 TEST(ContentPlay, AbilitiesHitAndRecharge) {
     int64_t errors = common::SimLog::ErrorCount();
     Fight f("Yard");
-    f.Put(0, -4, -8), f.Put(1, 0, -8), f.Put(2, 12, 4), f.Put(3, 20, 4);
+    f.Put(0, -4, -8);
+    f.Put(1, 0, -8);
+    f.Put(2, 12, 4);
+    f.Put(3, 20, 4);
 
     int32_t health = f.Health(1);
     f.Cast(0, {1, 0});
@@ -155,7 +158,8 @@ TEST(ContentPlay, TrapsRopesAndTurretsAffectEnemies) {
     Fight f("Yard");
     auto cast = [&](int hero, FixedNum distance, int ticks) { // casts at hero 0 (Hedda), with no other hero nearby
         for (int each = 1; each < 9; ++each) f.Put(each, 20, 2 * each);
-        f.Put(hero, -4, -8), f.Put(0, distance - 4, -8);
+        f.Put(hero, -4, -8);
+        f.Put(0, distance - 4, -8);
         f.Cast(hero, {1, 0});
         f.Run(ticks);
     };
@@ -235,7 +239,10 @@ TEST(ContentPlay, ThrownPropsHaveTheirEffects) {
         bool Hurts, Hides, Slows;
     } cases[] = {{21001, true, false, false}, {22001, false, true, false}, {23001, true, false, true}};
     for (const auto& c : cases) {
-        f.Put(0, -10, -5), f.Put(1, -4, -5), f.Put(2, 20, 20), f.Put(3, -20, 20);
+        f.Put(0, -10, -5);
+        f.Put(1, -4, -5);
+        f.Put(2, 20, 20);
+        f.Put(3, -20, 20);
         KnapsackUtils::AddTac(f.F, f.Heroes[0], c.Prop, 0, false);
         f.Of<Knapsack>(0).TacVal = 3;
         f.Of<AvatarTacticalProp>(0).Direction = {FixedNum(6) / f.Of<Knapsack>(0).ThrowDistance, 0};
@@ -283,7 +290,10 @@ TEST(ContentPlay, BuffsRemoveTheirEffects) {
 
 TEST(ContentPlay, DestroyedBalesLeaveTemporaryGrassland) {
     Fight f("Harbour");
-    f.Put(0, 10, 30), f.Put(1, 11, 35), f.Put(2, 60, 60), f.Put(3, -60, 60);
+    f.Put(0, 10, 30);
+    f.Put(1, 11, 35);
+    f.Put(2, 60, 60);
+    f.Put(3, -60, 60);
     f.Run(15);
     EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
     EntityHandle bale;
@@ -324,7 +334,8 @@ TEST(ContentPlay, TheAnvilGivesArmourUntilItIsSpent) {
 // The target stands still, so real fights take longer.
 TEST(ContentPlay, EveryWeaponKillsInReasonableTime) {
     Fight f("Yard");
-    f.Put(2, 20, 20), f.Put(3, -20, 20);
+    f.Put(2, 20, 20);
+    f.Put(3, -20, 20);
     for (int32_t id : WeaponConfig::AllWeaponIds()) {
         const WeaponData& weapon = WeaponConfig::GetData(id);
         if (weapon.OptType == WeaponOptType::Single) continue; // fired by a command, not by held input
@@ -340,7 +351,8 @@ TEST(ContentPlay, EveryWeaponKillsInReasonableTime) {
         target.ReplyHealth = 0; // damage would reduce it first
         int ticks = 0;
         for (; ticks < 600 && target.Health > 99'000; ++ticks) {
-            f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
+            f.Put(0, -6, -8);
+            f.Put(1, weapon.BulletRange / 2 - 6, -8);
             f.Run(1);
         }
         EXPECT_GT(ticks, 25) << weapon.Name << " " << id;
@@ -371,7 +383,8 @@ TEST(ContentPlay, DeadHeroesDropABox) {
 
 TEST(ContentPlay, DroppedPropsDontCountAsFinds) {
     Fight f("Yard");
-    f.Put(0, -4, -8), f.Put(1, 12, 4);
+    f.Put(0, -4, -8);
+    f.Put(1, 12, 4);
     auto found = [&](int hero) {
         return std::pair(f.Of<KdaRecord>(hero).CurrData.PickCount, f.Of<Knapsack>(hero).BulletBagVal);
     };
@@ -415,7 +428,10 @@ TEST(ContentPlay, TheLeaderIsABountyTargetUntilDeath) {
 TEST(ContentPlay, FruitIsPickedDroppedAndSettled) {
     Fight f("Orchard");
     f.Run(100); // until the ban on picking ends
-    f.Put(0, 0, 1), f.Put(1, 0, -21), f.Put(2, 40, 40), f.Put(3, -40, 40);
+    f.Put(0, 0, 1);
+    f.Put(1, 0, -21);
+    f.Put(2, 40, 40);
+    f.Put(3, -40, 40);
     f.Run(150);
     EXPECT_GT(f.Fruits(0), 0);
     EXPECT_GT(f.Fruits(1), 0);
