@@ -11,8 +11,7 @@ void DemonstrationWriter::Initialize(int observations, const ActionSpec& spec) {
     out.Text("DEMO");
     out.Add(1);
     out.AddNamed(m_name);
-    out.Add(observations);
-    out.Add(spec);
+    out.Add(observations, spec);
     m_stream->write(out.Data(), std::streamsize(out.Size()));
 }
 
@@ -34,11 +33,8 @@ void DemonstrationWriter::End(float reward, Ending ending) {
 void DemonstrationWriter::Flush() {
     if (m_stream && !m_seen.empty()) {
         ByteWriter out;
-        out.AddList(m_seen);
-        out.AddList(m_continuous);
-        out.AddList(m_discrete);
-        out.Add(m_reward);
-        out.Add(m_end);
+        out.AddList(m_seen, m_continuous, m_discrete);
+        out.Add(m_reward, m_end);
         m_stream->write(out.Data(), std::streamsize(out.Size()));
     }
     m_seen.clear();

@@ -70,17 +70,10 @@ bool TrainerLink::Decide(const std::string& behaviour, Table& table) {
         m_spec = table.Spec;
         out.Add(int32_t(Spaces));
         out.AddNamed(behaviour);
-        out.Add(table.Rows);
-        out.Add(table.Observations);
-        out.Add(table.Spec);
+        out.Add(table.Rows, table.Observations, table.Spec);
     }
     out.Add(int32_t(Ask));
-    out.AddList(table.Seen);
-    out.AddList(table.Final);
-    out.AddList(table.Reward);
-    out.AddList(table.End);
-    out.AddList(table.Asks);
-    out.AddList(table.Mask);
+    out.AddList(table.Seen, table.Final, table.Reward, table.End, table.Asks, table.Mask);
     int32_t answer = 0, seed = 0;
     if (Send(out.Data(), out.Size()) && Receive(&answer, sizeof answer)) {
         if (answer == Restart && Receive(&seed, sizeof seed)) {

@@ -96,29 +96,15 @@ void UIResultRoleControl::UpdateTeam(const std::vector<BattlePlayerResult>& item
     const auto count = int32_t(items.size());
     const auto found = std::ranges::find(items, GameData::UserId(), &BattlePlayerResult::Id);
     int32_t self = found == items.end() ? -1 : int32_t(found - items.begin());
-    int32_t left2 = -1, left = -1, right = -1, right2 = -1;
-    if (self >= 0 && count == 2) right = 1 - self;
-    if (self >= 0 && count == 3) {
-        left = (self + 2) % 3;
-        right = (self + 1) % 3;
-    }
-    if (self >= 0 && count == 4) {
-        left = (self + 3) % 4;
-        right = (self + 1) % 4;
-        right2 = (self + 2) % 4;
-    }
-    if (count == 5) {
-        if (self < 0) self = 4;
-        left2 = (self + 3) % 5;
-        left = (self + 4) % 5;
-        right = (self + 1) % 5;
-        right2 = (self + 2) % 5;
-    }
-    const std::pair<engine::Ref<UIResultRoleItem>, int32_t> places[] = {{leftRoleItem2, left2},
-                                                                        {leftRoleItem, left},
+    if (self < 0 && count == 5) self = 4;
+    auto mate = [&](int32_t offset, int32_t minCount) { // -1: smaller teams leave the place empty
+        return self >= 0 && count >= minCount ? (self + count + offset) % count : -1;
+    };
+    const std::pair<engine::Ref<UIResultRoleItem>, int32_t> places[] = {{leftRoleItem2, mate(-2, 5)},
+                                                                        {leftRoleItem, mate(-1, 3)},
                                                                         {selfRoleItem, self},
-                                                                        {rightRoleItem, right},
-                                                                        {rightRoleItem2, right2}};
+                                                                        {rightRoleItem, mate(1, 2)},
+                                                                        {rightRoleItem2, mate(2, 4)}};
     for (const auto& [slot, index] : places)
         if (slot) slot->InitItem(index < 0 ? BattlePlayerResult() : items[index]);
     FitIn();

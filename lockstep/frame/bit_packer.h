@@ -47,19 +47,14 @@ class BitPacker {
         value = T(v);
     }
     void Serialize(FixedNum& value) { Serialize(value.Raw); }
-    void Serialize(FixedVector2& v) {
-        Serialize(v.X);
-        Serialize(v.Y);
-    }
-    void Serialize(FixedVector3& v) {
-        Serialize(v.X);
-        Serialize(v.Y);
-        Serialize(v.Z);
-    }
+    void Serialize(FixedVector2& v) { Serialize(v.X, v.Y); }
+    void Serialize(FixedVector3& v) { Serialize(v.X, v.Y, v.Z); }
     void Serialize(AssetId& id) { Serialize(id.Value); }
     void Serialize(AssetLink& link) { Serialize(link.Id); }
     void Serialize(std::string& text);             // 32-bit length in bytes, then UTF-8
     void Serialize(std::vector<std::byte>& bytes); // 32-bit length, then the bytes
+    template <class... T>
+    requires(sizeof...(T) > 1) void Serialize(T&... values) { (Serialize(values), ...); }
     // Length prefix of a list. When reading, it is checked against the data that are left, as each element takes at
     // least minBits: a short message can't cause a large allocation.
     int32_t Count(size_t count, size_t minBits);

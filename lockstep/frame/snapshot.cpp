@@ -83,9 +83,7 @@ std::vector<std::byte> FrameCore::WriteState() {
     for (const auto& [player, data] : *m_playerData) {
         int32_t index = player, actor = data->ActorId;
         auto bytes = data->Data;
-        stream.Serialize(index);
-        stream.Serialize(actor);
-        stream.Serialize(bytes);
+        stream.Serialize(index, actor, bytes);
     }
     StateSerializer s(stream, &m_store.Heap());
     SerializeState(s);
@@ -110,9 +108,7 @@ void FrameCore::ReadState(std::span<const std::byte> data, bool comparesChecksum
     for (int32_t left = stream.Count(0, 96); left > 0; --left) {
         auto player = std::make_shared<RawPlayerData>();
         int32_t index = 0;
-        stream.Serialize(index);
-        stream.Serialize(player->ActorId);
-        stream.Serialize(player->Data);
+        stream.Serialize(index, player->ActorId, player->Data);
         if (index < 0 || index >= PlayerCount()) throw common::DataError("a snapshot is damaged");
         (*players)[index] = std::move(player);
     }

@@ -121,23 +121,14 @@ std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed) {
 void JoinMessage::Serialize(BitPacker& s) {
     s.Serialize(Version);
     if (Version != SessionProtocolVersion) throw common::NotSupportedError("a session protocol of another version");
-    s.Serialize(Players);
-    s.Serialize(Epoch);
-    s.Serialize(Tick);
-    s.Serialize(Setup.PlayerCount);
-    s.Serialize(Setup.UpdateRate);
-    s.Serialize(Setup.ChecksumInterval);
-    s.Serialize(Setup.Game);
+    s.Serialize(Players, Epoch, Tick, Setup.PlayerCount, Setup.UpdateRate, Setup.ChecksumInterval, Setup.Game);
     CheckTick(Tick, 0);
     Check(Players >= 1 && Setup.Game.size() <= MaxSetup);
     Check(Setup.PlayerCount >= 1 && Setup.PlayerCount <= MaxSessionPlayers && Setup.UpdateRate >= 1);
 }
 
 void InputMessage::Serialize(BitPacker& s) {
-    s.Serialize(Epoch);
-    s.Serialize(Acknowledged);
-    s.Serialize(Newest);
-    s.Serialize(First);
+    s.Serialize(Epoch, Acknowledged, Newest, First);
     CheckTick(Acknowledged, 0);
     CheckTick(Newest, 0);
     CheckTick(First);
@@ -158,23 +149,18 @@ void InputMessage::Serialize(BitPacker& s) {
 }
 
 void ChecksumMessage::Serialize(BitPacker& s) {
-    s.Serialize(Tick);
-    s.Serialize(Value);
+    s.Serialize(Tick, Value);
     CheckTick(Tick);
 }
 
 void SnapshotMessage::Serialize(BitPacker& s) {
-    s.Serialize(Total);
-    s.Serialize(Offset);
-    s.Serialize(Data);
+    s.Serialize(Total, Offset, Data);
     Check(Total > 0 && size_t(Total) <= MaxSnapshotBytes && Offset >= 0);
     Check(!Data.empty() && Data.size() <= SnapshotPiece && size_t(Offset) + Data.size() <= size_t(Total));
 }
 
 void StartMessage::Serialize(BitPacker& s) {
-    s.Serialize(Actor);
-    s.Serialize(Tick);
-    s.Serialize(Snapshot);
+    s.Serialize(Actor, Tick, Snapshot);
     SerializeCount(s, Slots, MaxSessionPlayers);
     for (uint8_t& slot : Slots) s.Serialize(slot);
     CheckTick(Tick);
@@ -182,9 +168,7 @@ void StartMessage::Serialize(BitPacker& s) {
 }
 
 void TicksMessage::Serialize(BitPacker& s) {
-    s.Serialize(Lead);
-    s.Serialize(Newest);
-    s.Serialize(First);
+    s.Serialize(Lead, Newest, First);
     uint8_t players = Ticks.empty() ? 0 : uint8_t(Ticks[0].size());
     s.Serialize(players);
     CheckTick(Newest, 0);
@@ -229,10 +213,7 @@ std::vector<std::byte> TickHistory::Message(int first, int last) const {
     int8_t lead = TicksMessage::NoLead;
     uint8_t players = uint8_t(m_lastInputs.size());
     bool more = true, end = false;
-    stream.Serialize(lead);
-    stream.Serialize(last);
-    stream.Serialize(first);
-    stream.Serialize(players);
+    stream.Serialize(lead, last, first, players);
     for (int tick = first; tick <= last; ++tick) {
         const Encoded& encoded = tick == first ? At(tick).Alone : At(tick).Behind;
         stream.Serialize(more);

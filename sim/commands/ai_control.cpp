@@ -29,8 +29,7 @@ CommandAIControl::CommandAIControl(const CommandAIControl& other)
       Command(other.Command ? other.Command->Clone() : nullptr) {}
 
 void CommandAIControl::Serialize(BitPacker& stream) {
-    stream.Serialize(EntityHandleRaw);
-    stream.Serialize(ControlType);
+    stream.Serialize(EntityHandleRaw, ControlType);
     if (!stream.Writing()) Command = CreateControlled(ControlType);
     if (Command) Command->Serialize(stream);
 }

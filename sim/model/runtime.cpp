@@ -23,20 +23,11 @@ T Read(std::span<const std::byte> data) {
 
 } // namespace
 
-void RuntimePlayer::SerializeUserData(BitPacker& stream) {
-    stream.Serialize(UserId);
-    stream.Serialize(MainUserId);
-    stream.Serialize(TeamNum);
-    stream.Serialize(MaxCount);
-}
+void RuntimePlayer::SerializeUserData(BitPacker& stream) { stream.Serialize(UserId, MainUserId, TeamNum, MaxCount); }
 std::vector<std::byte> RuntimePlayer::ToByteArray(const RuntimePlayer& player) { return Write(player); }
 RuntimePlayer RuntimePlayer::FromByteArray(std::span<const std::byte> data) { return Read<RuntimePlayer>(data); }
 
-void RuntimeConfig::Serialize(BitPacker& stream) {
-    stream.Serialize(Seed);
-    stream.Serialize(Map.Id);
-    stream.Serialize(SimulationConfig.Id);
-}
+void RuntimeConfig::Serialize(BitPacker& stream) { stream.Serialize(Seed, Map.Id, SimulationConfig.Id); }
 std::vector<std::byte> RuntimeConfig::ToByteArray(const RuntimeConfig& config) { return Write(config); }
 RuntimeConfig RuntimeConfig::FromByteArray(std::span<const std::byte> data) { return Read<RuntimeConfig>(data); }
 std::string RuntimeConfig::Dump() const {

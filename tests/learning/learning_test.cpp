@@ -199,14 +199,9 @@ ByteWriter SmallPolicy(int hidden = 2) {
     out.Text("PLCY");
     out.Add(1);
     out.AddNamed("Walker");
-    out.Add(2);
-    out.Add(ActionSpec{1, {3}});
-    out.Add(2);
-    out.Add(2);
-    out.Add(2);
+    out.Add(2, ActionSpec{1, {3}}, 2, 2, 2);
     out.AddList(std::vector<float>{1, 0, /**/ -1, 0, /**/ 0, 0});
-    out.Add(hidden);
-    out.Add(4);
+    out.Add(hidden, 4);
     out.AddList(std::vector<float>{3, 0, /**/ 9, 9, /**/ 1, 0, /**/ 0, 1, /**/ 0.5f, 9, 0, 0});
     return out;
 }
@@ -259,11 +254,7 @@ TEST(Learning, StoredPoliciesDecideWithoutATrainer) {
     huge.Text("PLCY");
     huge.Add(1);
     huge.AddNamed("Walker");
-    huge.Add(100000);
-    huge.Add(ActionSpec{1, {}});
-    huge.Add(1);
-    huge.Add(100000);
-    huge.Add(10000);
+    huge.Add(100000, ActionSpec{1, {}}, 1, 100000, 10000);
     write(huge, 0);
     const rusage before = Usage();
     EXPECT_THROW(StoredPolicy{path}, common::DataError);

@@ -8,10 +8,7 @@ namespace {
 struct Mark : CommandOf<Mark, 5> {
     int32_t Id = 0;
     bool IsOn = false;
-    void Serialize(BitPacker& stream) override {
-        stream.Serialize(Id);
-        stream.Serialize(IsOn);
-    }
+    void Serialize(BitPacker& stream) override { stream.Serialize(Id, IsOn); }
 };
 struct Unlisted : CommandOf<Unlisted, 6> {
     void Serialize(BitPacker&) override {}
@@ -62,10 +59,7 @@ TEST_F(Commands, InvalidMessagesAreRejected) {
         EXPECT_THROW(Factories.Decode(data), common::DataError) << data.size();
     // Deeply nested groups must not overflow the stack.
     BitPacker deep;
-    for (int32_t i = 0, group = 2, one = 1; i < 1000000; ++i) {
-        deep.Serialize(group);
-        deep.Serialize(one);
-    }
+    for (int32_t i = 0, group = 2, one = 1; i < 1000000; ++i) deep.Serialize(group, one);
     EXPECT_THROW(Factories.Decode(deep.Take()), common::DataError);
 
     Unlisted unlisted;

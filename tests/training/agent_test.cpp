@@ -78,10 +78,8 @@ TEST(TrainingAgent, EventsOfItsCharacterGiveRewards) {
 
 TEST(TrainingAgent, MovementGivesRewards) {
     AgentSettings settings;
-    RaycastSensorComponent rays;
-    rays.m_SensorName = "MoveSensor";
-    rays.m_RayHeight = 1;
-    settings.Sensors = {rays, PoisonCircleSensorComponent()};
+    settings.Sensors = {RaycastSensorComponent{.m_SensorName = "MoveSensor", .m_RayHeight = 1},
+                        PoisonCircleSensorComponent()};
     Fighter f(settings, {0, 0, 0});
     sim::Frame& frame = f.Fight.Frame;
     const EntityHandle circle = frame.Global()->PoisonCircleEntity;
@@ -163,10 +161,9 @@ TEST(TrainingAgent, TeamsWinAndLoseRounds) {
 // If everything is rotated by 90 degrees, observations stay the same, and actions are rotated back.
 TEST(TrainingAgent, PerspectiveRemovesRotation) {
     AgentSettings settings;
-    EntitySensorComponent enemies;
-    enemies.m_SensorName = "EnemySensor";
-    enemies.m_InfoType = EnvInfoType::Full;
-    settings.Sensors = {SelfSensorComponent(), enemies, PropSensorComponent()};
+    settings.Sensors = {SelfSensorComponent(),
+                        EntitySensorComponent{.m_SensorName = "EnemySensor", .m_InfoType = EnvInfoType::Full},
+                        PropSensorComponent()};
     Fighter f(settings);
     FrameExtensions::AddPropNode(f.Fight.Frame, {2, -7}, PropInst{0, 0, 3001, 0, 5});
     f.Decide();

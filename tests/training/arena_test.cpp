@@ -87,11 +87,7 @@ TEST(Arena, AimingWinsAndBotsCanBeObserved) {
 }
 
 TEST(Arena, SupportsTeamsOfAgents) {
-    ArenaOptions options;
-    options.Players = 6;
-    options.Agents = 4;
-    options.Team = 2;
-    Hall hall(1, options);
+    Hall hall(1, {.Players = 6, .Agents = 4, .Team = 2});
     std::array<int, 4> ended{};
     hall.Arenas[0]->OnEnd = [&](int agent, Outcome) { ++ended[size_t(agent)]; };
     while (ended[3] < 5) hall.Play(1);

@@ -100,14 +100,11 @@ struct Fighter {
             WeaponUtils::InitDefaultWeapon(Fight.Frame, each, 1021, 0, -1);
         }
         if (settings.Sensors.empty()) {
-            EntitySensorComponent enemies;
-            enemies.m_SensorName = "EnemySensor";
-            enemies.m_SensorRange = 20;
-            enemies.m_InfoType = EnvInfoType::Full;
-            RaycastSensorComponent rays;
-            rays.m_SensorName = "MoveSensor";
-            rays.m_RayHeight = 1;
-            settings.Sensors = {SelfSensorComponent(), enemies, rays};
+            settings.Sensors = {
+                SelfSensorComponent(),
+                EntitySensorComponent{
+                    .m_SensorName = "EnemySensor", .m_SensorRange = 20, .m_InfoType = EnvInfoType::Full},
+                RaycastSensorComponent{.m_SensorName = "MoveSensor", .m_RayHeight = 1}};
         }
         Agent = std::make_unique<DUVAgent>(Behaviour, Body, settings, scene);
         Behaviour.SetDecider(Orders);

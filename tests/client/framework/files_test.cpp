@@ -172,9 +172,9 @@ TEST(Heaps, KeepOrderWhileKeysChange) {
         nodes[size_t(node)]->Key = key;
         heap.ModifyValue(nodes[size_t(node)]->HeapIndex, nodes[size_t(node)].get());
     };
-    change(2, 0);
-    change(3, 6);
-    change(4, 7); // up, down, stays
+    change(2, 0); // up
+    change(3, 6); // down
+    change(4, 7); // stays
     std::vector<int> keys;
     while (heap.Size() > 0) keys.push_back(heap.ExtractTop()->Key);
     EXPECT_EQ(keys, (std::vector<int>{0, 1, 3, 5, 6, 7, 8}));

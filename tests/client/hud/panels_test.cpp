@@ -124,8 +124,7 @@ TEST_F(PanelTest, HealthDropsAtOnceAndTheLossShrinksSlowly) {
     EXPECT_GT(bar.healthBar->fillAmount, 0.6f);
     EXPECT_LT(bar.healthBar->fillAmount, 0.8f);
 
-    health.Armor = 300;
-    health.MaxArmor = 300; // more than the maximum health: the bar is rescaled
+    health.Armor = health.MaxArmor = 300; // more than the maximum health: the bar is rescaled
     bar.InitEntity(self, true);
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 0u);
     EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 900 / 1300.f);

@@ -22,18 +22,14 @@ class BattleSetUp : public testing::Test {
     BattleSetUp() {
         tests::UseContent(TestContentFolder);
         GameModeAssetConfig table;
-        GameModeData solo, trio;
-        solo.id = 1;
-        solo.queueName = "solo";
-        solo.teamSize = 1;
-        solo.playerCount = 21;
-        solo.mapName = "SmallGame";
-        trio.id = 2;
-        trio.queueName = "trio";
-        trio.teamSize = 3;
-        trio.playerCount = 21;
-        trio.mapName = "SmallGame";
-        table.modes = {solo, trio};
+        for (const auto& [queue, teamSize] : {std::pair("solo", 1), {"trio", 3}}) {
+            GameModeData& mode = table.modes.emplace_back();
+            mode.id = int32_t(table.modes.size());
+            mode.queueName = queue;
+            mode.teamSize = teamSize;
+            mode.playerCount = 21;
+            mode.mapName = "SmallGame";
+        }
         GameModeAssetConfig::SetInstance(table);
         Host() = {};
         GameData::SetUserId(500);

@@ -78,13 +78,8 @@ std::string WriteWalker(const std::string& folder, int sector) {
     out.Text("PLCY");
     out.Add(1);
     out.AddNamed("Fighter");
-    out.Add(seen);
-    out.Add(spec);
-    out.Add(1);
-    out.Add(seen);
-    out.Add(outputs);
-    out.AddList(std::vector<float>(static_cast<size_t>(seen * outputs)));
-    out.AddList(biases);
+    out.Add(seen, spec, 1, seen, outputs);
+    out.AddList(std::vector<float>(static_cast<size_t>(seen * outputs)), biases);
     const std::string path = folder + "/walker.policy";
     std::ofstream(path, std::ios::binary).write(out.Data(), std::streamsize(out.Size()));
     return path;

@@ -38,6 +38,10 @@ struct BotDriver : BotAssetsTest {
 // Each tick clears the bot's last command; every third tick also updates its planner.
 TEST_F(BotDriver, UpdatesEveryThirdTick) {
     _globals_& g = *F.Global();
+    auto hold = [&](int32_t banTick) {
+        g.GameStartTick = 0;
+        g.GameBanInteractTick = banTick;
+    };
     enum Does { Nothing, Forgets, Thinks };
     struct {
         const char* Name;
@@ -61,16 +65,8 @@ TEST_F(BotDriver, UpdatesEveryThirdTick) {
              g.GameBanInteractTick = 0;
              BirthConfig::GameModel1 = GameModel::Versus;
          }},
-        {"held still", Forgets,
-         [&] {
-             g.GameStartTick = 0;
-             g.GameBanInteractTick = 390;
-         }},
-        {"held still for long", Thinks,
-         [&] {
-             g.GameStartTick = 0;
-             g.GameBanInteractTick = 1;
-         }},
+        {"held still", Forgets, [&] { hold(390); }},
+        {"held still for long", Thinks, [&] { hold(1); }},
         {"after the end", Forgets, [&] { g.GameEndTick = 1; }},
     };
     const GameModel model = BirthConfig::GameModel1;

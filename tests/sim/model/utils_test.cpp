@@ -210,12 +210,11 @@ TEST(LogUtils, WritesToTheInstalledSinks) {
     EXPECT_EQ(seen(), Lines{"ai__b"});
 
     // Lines from several threads don't mix, and an exception in a sink doesn't block later lines.
-    LogUtils::InitAI(
-        [&](auto) {
-            lines.push_back("!");
-            throw common::Error("full");
-        },
-        {}, {}, {});
+    auto fail = [&](auto) {
+        lines.push_back("!");
+        throw common::Error("full");
+    };
+    LogUtils::InitAI(fail, {}, {}, {});
     std::vector<std::thread> threads;
     for (int t = 0; t < 4; ++t)
         threads.emplace_back([] {
