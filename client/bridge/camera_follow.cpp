@@ -24,6 +24,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(CameraFollow, SimViewCallbacks, baseOffset, extraOffset, gameEndExtraOffset, jumpSpeed, delayInCorrect,

@@ -15,6 +15,8 @@ struct AudioListener;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class CameraShake;
 
 // Moves the camera; its base FollowedEntity chooses the entity to follow.
@@ -38,7 +40,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     int delayInCorrect = 5;       // ticks of aiming before the camera looks ahead
     float delayOutCorrect = 0.2f; // seconds after aiming before the look-ahead ends
     float rangeSpeed = 3, range2Speed = 3, gameEndSpeed = 15, filterSpeed = 15, watchSpeed = 15, generalSpeed = 15;
-    Ref<AudioListener> audioListener;
+    Ref<engine::AudioListener> audioListener;
     glm::vec3 angles{50, 1, 1};
     float delayFindNextTime = 5; // s from the death of the watched character until the next one is followed
 

@@ -129,7 +129,7 @@ void CameraFollow::UpdateCorrect(sim::Frame& frame) {
         return;
     }
     if (!s_inCorrect) return;
-    const auto now = int64_t(Time::Now() * 1000);
+    const auto now = int64_t(engine::Time::Now() * 1000);
     if (s_outCorrectTime == 0) s_outCorrectTime = now;
     if (float(now - s_outCorrectTime) <= delayOutCorrect * 1000) return;
     s_outCorrectTime = 0;

@@ -15,6 +15,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::Pose3D;
 using sim::ShakeReceiver, sim::ShakeType;
 

@@ -7,9 +7,11 @@
 
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Shakes the battle's camera parallel to the screen: CameraFollow adds the offset after each of its moves.
 //     CameraShake::MainCameraShake(weapon.Shake);
-class CameraShake : public Component {
+class CameraShake : public engine::Component {
   public:
     static inline Ref<CameraShake> Instance;
 

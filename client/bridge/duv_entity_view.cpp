@@ -116,8 +116,8 @@ void DUVEntityView::Apply(glm::vec3 position, glm::quat rotation, glm::vec3 erro
 
 void DUVEntityView::ShowOriginal(const Pose3D& pose) {
     if (!m_entityReal) {
-        Object& marker = NewObject("Verified pose");
-        marker.Add<ModelRenderer>().model = "Halo";
+        Object& marker = engine::NewObject("Verified pose");
+        marker.Add<engine::ModelRenderer>().model = "Halo";
         marker.Scale = glm::vec3(0.5f);
         m_entityReal = &marker;
     }

@@ -9,6 +9,8 @@
 // character responds without delay: its next ticks are predicted here (MovementPrediction).
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class DUVEntityView : public EntityViewBase {
   public:
     // Settings of the view template.

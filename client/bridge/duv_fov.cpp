@@ -115,7 +115,7 @@ void DuvFov::UpdateFovObstacleList(sim::Frame& frame) {
     m_propFovs.clear();
     sim::CommonEx::GetRangeProps(frame, Entity(), Entity(), Range.ToInt(), m_propNodes, nullptr, &m_propFovs,
                                  sim::PropBoxState::All, sim::ECollectPropType::None, false, false);
-    if ((m_lastSyncTime -= Time::Delta()) < 0) {
+    if ((m_lastSyncTime -= engine::Time::Delta()) < 0) {
         m_isEntityLookupDirty = true;
         m_lastSyncTime += ForceSyncInterval;
     }

@@ -19,6 +19,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Ref;
+
 class DuvFov : public SimViewCallbacks {
   public:
     static constexpr int MaxObstacleCount = 32, MaxCylinderCount = 8, MaxSampleCount = BlindSpotJobUtils::Bins;

@@ -10,7 +10,7 @@
 
 namespace client {
 
-COMPONENT(EntityViewBase, Component, ManualDisposal)
+COMPONENT(EntityViewBase, engine::Component, ManualDisposal)
 
 void EntityViewBase::Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) {
     lockstep::FrameCore* frame = game.VerifiedFrame();

@@ -11,10 +11,9 @@ class SimGame;
 }
 namespace client {
 
-using namespace engine;
 using lockstep::AssetId, lockstep::SimGame;
 
-class EntityViewBase : public Component {
+class EntityViewBase : public engine::Component {
   public:
     lockstep::EntityHandle EntityHandle;
     AssetId Asset;               // its view template; invalid: the view is a part of the map

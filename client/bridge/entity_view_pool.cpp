@@ -59,7 +59,7 @@ EntityViewUpdaterPool::CharacterPool& EntityViewUpdaterPool::GetCharacterPool(Ki
     if (!ViewParent) return *pool;
     for (int i = 0; i < PreparedCharacters; ++i) {
         const Ref<EntityViewBase> view = InstantiateEntityView(param);
-        view->Owner().SetParent(ViewParent.Get(), Keep::World);
+        view->Owner().SetParent(ViewParent.Get(), engine::Keep::World);
         view->Owner().SetActive(false);
         pool->RecycleItem(view, ObjectPoolItemType::Persistent);
     }
@@ -93,7 +93,7 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
         moving->NeedDeactive = false;
         object.Scale = glm::vec3(1);
     }
-    if (ViewParent) object.SetParent(ViewParent.Get(), Keep::World);
+    if (ViewParent) object.SetParent(ViewParent.Get(), engine::Keep::World);
     view->EntityHandle = entity; // before the activation: OnEnable of its components may read it
     object.SetActive(true);
     return *view;
@@ -111,7 +111,7 @@ void EntityViewUpdaterPool::DestroyView(FrameCore&, EntityViewBase& view) {
         if (auto pool = m_views.find(view.Asset); pool != m_views.end()) pool->second->Recycle(&view);
         if (auto* moving = object.Get<DUVEntityView>()) {
             if (kind != Kind::Bullet) object.Scale = glm::vec3(0); // invisible at once, deactivated later
-            m_delayed.push_back({Time::Frame() + DeactivationDelay, moving});
+            m_delayed.push_back({engine::Time::Frame() + DeactivationDelay, moving});
             moving->NeedDeactive = true;
             return;
         }
@@ -121,7 +121,7 @@ void EntityViewUpdaterPool::DestroyView(FrameCore&, EntityViewBase& view) {
 
 // One per frame: spreads the cost when many bullets end together.
 void EntityViewUpdaterPool::CheckDelayDeactiveList() {
-    if (m_delayed.empty() || Time::Frame() < m_delayed.front().FrameCount) return;
+    if (m_delayed.empty() || engine::Time::Frame() < m_delayed.front().FrameCount) return;
     if (DUVEntityView* view = m_delayed.front().View.Get()) {
         if (view->NeedDeactive && view->Owner().IsActive()) view->Owner().SetActive(false);
         view->NeedDeactive = false;

@@ -13,6 +13,8 @@
 //     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity)) ...
 namespace client {
 
+using engine::Ref;
+
 class DUVEntityView;
 class DuvFov;
 

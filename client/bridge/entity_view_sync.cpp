@@ -34,7 +34,7 @@ const ViewTemplateAsset* ViewTemplateAsset::Find(AssetId id) {
         if (path == paths.end())
             common::SimLog::Error("No view template has the id {0}", id.Value);
         else
-            it->second = {id, &Template(path->second)};
+            it->second = {id, &engine::Template(path->second)};
     }
     return it->second.View ? &it->second : nullptr;
 }

@@ -11,7 +11,7 @@
 
 namespace client {
 
-COMPONENT(SimViewCallbacks, Component)
+COMPONENT(SimViewCallbacks, engine::Component)
 
 namespace {
 

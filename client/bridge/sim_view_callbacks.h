@@ -11,10 +11,9 @@ class Frame;
 }
 namespace client {
 
-using namespace engine;
-using lockstep::SimGame;
+using engine::Object, engine::Ref, lockstep::SimGame;
 
-class SimViewCallbacks : public Component {
+class SimViewCallbacks : public engine::Component {
   public:
     virtual void OnGameStart(SimGame&) {}
     virtual void OnGameResync(SimGame&) {} // the battle jumped to a snapshot

@@ -11,8 +11,8 @@ static std::optional<std::vector<uint64_t>> IdsOf(const std::vector<std::string>
     for (const std::string& path : paths) ids.push_back(lockstep::AssetIdOf(path).Value);
     return ids;
 }
-static PlayerCustomData ToData(const StoredCustomData& stored) {
-    PlayerCustomData data{{}, IdsOf(stored.GOAPRootGUIDs), IdsOf(stored.GOAPBbiGUIDs)};
+static wire::PlayerCustomData ToData(const StoredCustomData& stored) {
+    wire::PlayerCustomData data{{}, IdsOf(stored.GOAPRootGUIDs), IdsOf(stored.GOAPBbiGUIDs)};
     if (!stored.graphId.empty()) data.graphId = stored.graphId;
     return data;
 }

@@ -122,7 +122,7 @@ void CheckPlayersInRoom() {
     }
     if (frame->GameStatus() != sim::GameStatus::Matching) return;
     LocalCommand::SendSyncPlayersCommand();
-    if (BattleMatchData::RoomState == MatchRoomState::Playing || BattleData::LocalType == 2)
+    if (BattleMatchData::RoomState == wire::MatchRoomState::Playing || BattleData::LocalType == 2)
         LocalCommand::SendMatchEndCommand();
 }
 

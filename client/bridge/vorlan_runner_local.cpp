@@ -34,7 +34,7 @@ static bool RestartsAtItsEnd(const std::string& scene) {
 
 void VorlanRunnerLocal::OnAwake() {
     if (SessionRunner::Default() || !BattleMatchData::IsLocal()) return Destroy();
-    const std::string scene = Scene::ActiveName();
+    const std::string scene = engine::Scene::ActiveName();
     if (RestartsAtItsEnd(scene)) {
         common::SimLog::Info("Subscribe RestartGame");
         SimEventDispatcher::Subscribe<sim::EventGameEnd>(this, [this](sim::EventGameEnd&) {
@@ -91,9 +91,9 @@ void VorlanRunnerLocal::OnFrame() {
 
 void VorlanRunnerLocal::SyncPlayers() {
     sim::Frame* frame = m_isStart ? VorlanTools::GetFrameVerified() : nullptr;
-    if (!frame || frame->Global()->TimeStamp >= 1 || Time::UnscaledNow() < m_asksAgain) return;
+    if (!frame || frame->Global()->TimeStamp >= 1 || engine::Time::UnscaledNow() < m_asksAgain) return;
     // The list is long: it is sent at most once a second.
-    if (LocalCommand::SendSyncPlayersCommand()) m_asksAgain = Time::UnscaledNow() + 1;
+    if (LocalCommand::SendSyncPlayersCommand()) m_asksAgain = engine::Time::UnscaledNow() + 1;
 }
 
 void VorlanRunnerLocal::RestartGame() {

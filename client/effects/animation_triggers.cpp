@@ -17,6 +17,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::SimEventDispatcher::Subscribe;
 
 COMPONENT(AnimationTrigger, Component, root, TriggerID, m_showAnimClip, m_AnimationClips, m_AudioSourceInfos,

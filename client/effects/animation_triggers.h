@@ -18,18 +18,20 @@ class EventTriggerAnimator;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 
 // Plays single clips by index, and the first one while idle. Paused while the model isn't visible.
-class AnimationTrigger : public Component, public IVisibility {
+class AnimationTrigger : public engine::Component, public IVisibility {
   public:
     Ref<Object> root; // the model's root
     int32_t TriggerID = 0;
-    Asset<AnimationClip> m_showAnimClip; // played when the model is shown
-    std::vector<Asset<AnimationClip>> m_AnimationClips;
-    std::vector<Ref<AudioSourceInfo>> m_AudioSourceInfos; // by clip; null: silent
-    Asset<AnimationClip> m_SuffHarmAnimClip;              // played when the entity is damaged
-    bool m_ShStopAtEnd = false;                           // holds the last pose of the damage clip
+    engine::Asset<engine::AnimationClip> m_showAnimClip; // played when the model is shown
+    std::vector<engine::Asset<engine::AnimationClip>> m_AnimationClips;
+    std::vector<Ref<AudioSourceInfo>> m_AudioSourceInfos;    // by clip; null: silent
+    engine::Asset<engine::AnimationClip> m_SuffHarmAnimClip; // played when the entity is damaged
+    bool m_ShStopAtEnd = false;                              // holds the last pose of the damage clip
 
     void PlayWithIndex(int animIndex, bool stopAtEnd, bool switchIdle, float time);
     void PlayIdle();
@@ -42,11 +44,11 @@ class AnimationTrigger : public Component, public IVisibility {
   private:
     void InitView();
     void BindAnimation();
-    void BindAnimationClip(const ClipRef& clip, const std::string& name);
+    void BindAnimationClip(const engine::ClipRef& clip, const std::string& name);
     bool IsOwn(lockstep::EntityHandle entity) const;
     std::vector<std::string> m_ClipNames; // by index: m_AnimationClips, then the clips for showing and for damage
     int m_ClipIndex = 0;
-    Ref<Animation> m_Animation;
+    Ref<engine::Animation> m_Animation;
     Ref<EntityViewBase> m_View;
     bool m_StopAtEnd = false, m_Init = false, m_Visible = true;
     double m_Time = 0; // when the clip was started
@@ -64,7 +66,7 @@ struct RuntimeAc {
 };
 
 // Sets an animator's parameters: one by its index, or those of presets.
-class AnimatorTrigger : public Component {
+class AnimatorTrigger : public engine::Component {
   public:
     Ref<Object> root;
     int32_t TriggerID = 0;
@@ -76,19 +78,19 @@ class AnimatorTrigger : public Component {
     void TriggerAnimator(const sim::EventTriggerAnimator& event);
     void TriggerPresetAnimator(sim::Frame* frame, const sim::EventTriggerAnimator& event);
     void Play(AcPreset preset, bool isMoving, bool isOn);
-    Ref<Animator> m_Animator;
+    Ref<engine::Animator> m_Animator;
     Ref<EntityViewBase> m_View;
 };
 
 // Plays a clip when the object is shown, then loops another one.
-struct AnimationEffect : Component {
-    Asset<AnimationClip> m_StartAnimClip, m_LoopAnimClip;
+struct AnimationEffect : engine::Component {
+    engine::Asset<engine::AnimationClip> m_StartAnimClip, m_LoopAnimClip;
     void OnAwake() override;
     void OnEnable() override;
 
   private:
-    void Bind(const Asset<AnimationClip>& clip, WrapMode wrap);
-    Ref<Animation> m_Animation;
+    void Bind(const engine::Asset<engine::AnimationClip>& clip, engine::WrapMode wrap);
+    Ref<engine::Animation> m_Animation;
 };
 
 struct AnimatorResetParam { // a part that AnimatorReset resets, with its original transform
@@ -99,7 +101,7 @@ struct AnimatorResetParam { // a part that AnimatorReset resets, with its origin
     glm::quat Rotation{1, 0, 0, 0};
 };
 // Restores the transforms that parts had when the object was enabled, and resets their animators.
-struct AnimatorReset : Component {
+struct AnimatorReset : engine::Component {
     std::vector<AnimatorResetParam> ResetList;
     void Rebind();
     void OnEnable() override;
@@ -107,8 +109,8 @@ struct AnimatorReset : Component {
 };
 
 // Functions for events of animations and buttons. Empty name: the default clip, or all clips.
-struct AnimationTools : Component {
-    Ref<Animation> an, stopAn; // the one to play, and the one to stop
+struct AnimationTools : engine::Component {
+    Ref<engine::Animation> an, stopAn; // the one to play, and the one to stop
     void PlayAnimation(std::string anClipName);
     void StopAnimation(std::string anClipName);
     void PlayEndTest(std::string text);

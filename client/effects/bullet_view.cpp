@@ -13,6 +13,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(BulletTrail, Component, Bullet, Trail, DelayActive, DelayDeactive, Animation)
 COMPONENT(BulletView, SimViewCallbacks)
 

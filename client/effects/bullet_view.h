@@ -13,10 +13,12 @@ struct TrailRenderer;
 } // namespace engine
 namespace client {
 
+using engine::Object, engine::Ref;
+
 using BulletPool = common::ObjectPoolInst<Ref<Object>, int32_t>; // objects for one bullet id of the prop table
 
 // The parts of a bullet's object.
-struct BulletTrail : Component {
+struct BulletTrail : engine::Component {
     Ref<Object> Bullet;
     Ref<Object> Trail;          // none: no trail
     float DelayActive = 0.1f;   // s from the shot until the bullet is visible

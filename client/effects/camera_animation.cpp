@@ -8,6 +8,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(CameraAnimation, Component, curves, cameraFollow)
 
 void CameraAnimation::DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex,

@@ -9,14 +9,15 @@
 
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
+
 class CameraFollow;
 
 // Moves the battle's camera from one position to another. CameraFollow is paused during the flight.
-class CameraAnimation : public Component {
+class CameraAnimation : public engine::Component {
   public:
     static inline Ref<CameraAnimation> Instance;
-    std::vector<Curve> curves; // easing curves, chosen by index
+    std::vector<engine::Curve> curves; // easing curves, chosen by index
     Ref<CameraFollow> cameraFollow;
 
     void Init(Object& camera) { m_camera = &camera; }
@@ -38,7 +39,7 @@ class CameraAnimation : public Component {
 
   private:
     Ref<Object> m_camera;
-    Tween m_tween;
+    engine::Tween m_tween;
 };
 
 } // namespace client

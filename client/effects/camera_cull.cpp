@@ -6,6 +6,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(CameraCull, Component, radius, transform)
 COMPONENT(PerspectiveCorrect, Component)
 

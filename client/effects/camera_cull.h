@@ -4,8 +4,10 @@
 // Components of scene objects that depend on the battle's camera.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Deactivates its object while it is far from the camera or outside its view.
-class CameraCull : public Component {
+class CameraCull : public engine::Component {
   public:
     float radius = 1.5f;
     Ref<Object> transform; // none: its own
@@ -15,7 +17,7 @@ class CameraCull : public Component {
         m_cullInfo = info;
         m_isRegister = false;
     }
-    Camera* MainCamera();
+    engine::Camera* MainCamera();
     void UnregisterCulling();
 
     void OnAwake() override;
@@ -25,17 +27,17 @@ class CameraCull : public Component {
   private:
     void Register();
     client::CullInfo m_cullInfo;
-    Ref<Camera> m_mainCamera;
+    Ref<engine::Camera> m_mainCamera;
     bool m_isRegister = false;
 };
 
 namespace CameraExtensions { // false: the camera has no controller
-bool RegisterCulling(Camera* camera, const CullInfo& info, bool update);
-bool UnregisterCulling(Camera* camera, const CullInfo& info, bool update);
+bool RegisterCulling(engine::Camera* camera, const CullInfo& info, bool update);
+bool UnregisterCulling(engine::Camera* camera, const CullInfo& info, bool update);
 } // namespace CameraExtensions
 
 // Shifts its object sideways from the parent, so that it looks upright anywhere on the screen.
-struct PerspectiveCorrect : Component {
+struct PerspectiveCorrect : engine::Component {
     void OnLateFrame() override;
 };
 

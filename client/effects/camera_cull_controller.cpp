@@ -6,12 +6,12 @@
 
 namespace client {
 
-COMPONENT(CameraCullController, Component, cullDistance)
+COMPONENT(CameraCullController, engine::Component, cullDistance)
 
-void CameraCullController::Init(Camera& camera) {
+void CameraCullController::Init(engine::Camera& camera) {
     m_camera = &camera;
     Owner().SetActive(true);
-    m_group = std::make_unique<CullingGroup>();
+    m_group = std::make_unique<engine::CullingGroup>();
     m_group->TargetCamera = &camera;
     m_group->Bands = cullDistance;
     m_group->OnChange = [this](int index, bool isVisible) { OnStateChanged(index, isVisible); };

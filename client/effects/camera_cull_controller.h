@@ -5,7 +5,7 @@
 
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 struct CullInfo {
     float radius = 1.5f;
@@ -14,11 +14,11 @@ struct CullInfo {
 };
 
 // Deactivates objects that are far from the battle's camera or outside its view.
-class CameraCullController : public Component {
+class CameraCullController : public engine::Component {
   public:
     std::vector<float> cullDistance{20}; // ascending, in units; objects beyond the last one are deactivated
 
-    void Init(Camera& camera);
+    void Init(engine::Camera& camera);
     void UpdateCull();
     // With `update` the change takes effect immediately, else within ten frames.
     void RegisterCulling(const CullInfo& info, bool update);
@@ -32,8 +32,8 @@ class CameraCullController : public Component {
     void OnStateChanged(int index, bool isVisible);
     std::vector<CullInfo> m_targets;
     std::vector<glm::vec4> m_bounds;
-    std::unique_ptr<CullingGroup> m_group;
-    Ref<Camera> m_camera;
+    std::unique_ptr<engine::CullingGroup> m_group;
+    Ref<engine::Camera> m_camera;
     int m_updateFrame = 1;
     size_t m_targetsCount = 0;
 };

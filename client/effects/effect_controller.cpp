@@ -23,6 +23,7 @@
 // Binding to an entity, events, and playing one effect object.
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 using lockstep::SimEventDispatcher::Subscribe;
 

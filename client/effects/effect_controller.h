@@ -26,6 +26,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 struct EffectAssetData; // of the effect table
 class AudioSourceInfo;
 
@@ -50,14 +52,14 @@ class EffectController : public SimViewCallbacks {
     std::vector<Ref<Object>> m_VisibleMountPoints; // hidden together with the model
     float m_StealthAlpha = 0.2f, m_SmoothTotalTime = 1;
     Ref<Object> PlayerModel; // object whose renderers are the model's; none: the controller's own
-    Color BlinkColor{255, 255, 255};
+    engine::Color BlinkColor{255, 255, 255};
     float BlinkIntensity = 2, BlinkTime = 0.2f;
     float DissolveClipStart = 2, DissolveClipEnd = 0, DissolveTime = 0.2f;
     Ref<AudioSourceInfo> PickAudio, DiscardAudio, KillAudio, CureAudio;
 
     // effect_controller.cpp: binding to an entity. A model from a pool is bound again for each entity that it shows.
     // `canvas`: the panel above it, which fades with the model.
-    void Init(lockstep::EntityHandle entity, Group* canvas = nullptr);
+    void Init(lockstep::EntityHandle entity, engine::Group* canvas = nullptr);
     void AddEvent();
     void RemoveEvent();
     EntityViewBase* EntityView() const { return m_entityView.Get(); } // null: not bound
@@ -106,11 +108,11 @@ class EffectController : public SimViewCallbacks {
     void SetStealthAlpha(float alpha, bool immediate);
     void ShowThroughRoofs(bool isOn);
     float RealAlpha() const { return m_RealAlpha; } // 0: hidden
-    void OnEnterBlink(Color color, float intensity, float seconds, uint8_t priority);
+    void OnEnterBlink(engine::Color color, float intensity, float seconds, uint8_t priority);
     void OnLeaveBlink();
     void OnEnterDissolve();
     void OnLeaveDissolve();
-    void SetGlow(bool enable, const Color* color = nullptr); // null: the material's own colour
+    void SetGlow(bool enable, const engine::Color* color = nullptr); // null: the material's own colour
     // Shows the entity's face on the object that it leaves behind.
     void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
     engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none; drawn on first use
@@ -162,16 +164,16 @@ class EffectController : public SimViewCallbacks {
     void EachMaterial(const Fn& call);
 
     Ref<EntityViewBase> m_entityView;
-    Ref<Group> m_playerCanvasGroup;
+    Ref<engine::Group> m_playerCanvasGroup;
     bool m_isInitEvent = false;
     common::OrderedMap<int32_t, EffectInstRefArray> m_DictEffectInstRefs; // by the effect's id
     FadingEffects m_fading;                                               // effects that have ended and fade out
 
-    std::vector<Ref<Renderer>> m_renderers;
+    std::vector<Ref<engine::Renderer>> m_renderers;
     engine::PropertyBlock m_Properties;
     float m_SmoothLeftTime = 0, m_ExpectAlpha = 1, m_RealAlpha = 1;
     bool m_showsThroughRoofs = false;
-    Color m_CurBlinkColor{255, 255, 255};
+    engine::Color m_CurBlinkColor{255, 255, 255};
     float m_CurBlinkIntensity = 0.01f, m_CurBlinkIntensitySpeed = 0, m_CurBlinkTotalTime = 0.1f;
     double m_DissolveEndTime = -1;
     glm::vec4 m_originGlowColor{0};

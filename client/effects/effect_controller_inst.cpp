@@ -103,7 +103,7 @@ void EffectController::SetEffectPosition(Object& object, const EffectAssetData& 
     }
     object.SetParent(&ObjCache());
     object.SetWorldPosition(ToScene(showing.Inst.Position));
-    object.SetWorldRotation(LookAlong(ToScene(showing.Inst.Direction)));
+    object.SetWorldRotation(engine::LookAlong(ToScene(showing.Inst.Direction)));
 }
 
 Task<EffectInstRef> EffectController::LoadEffectPoolItemRefAsync(Showing showing) {

@@ -29,6 +29,7 @@
 // share one property block.
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 static constexpr const char *GlowKeyword = "ENABLE_GLOW", *BlinkKeyword = "ENABLE_BLINK",

@@ -11,6 +11,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(EffectControllerInvoker, Component)
 COMPONENT(EffectCtrl, Component, EnableAnim, Loop, AnimTime, AnimCurve, m_CtrlRenderer)
 COMPONENT(EffectCtrlReset, Component, ResetList)

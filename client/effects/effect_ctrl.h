@@ -18,10 +18,10 @@ namespace client {
 
 class EffectController;
 class EntityViewBase;
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Base of components beside an EffectController that turn one kind of simulation event into effects.
-class EffectControllerInvoker : public Component {
+class EffectControllerInvoker : public engine::Component {
   public:
     EffectController* Controller(); // searched if not known yet; null: there is none
     EntityViewBase* EntityView();   // the controller's; null: none
@@ -34,19 +34,19 @@ class EffectControllerInvoker : public Component {
 };
 
 // Base of effects that animate the model's surface while their object is active.
-class EffectCtrl : public Component {
+class EffectCtrl : public engine::Component {
   public:
     // Settings of the template.
     bool EnableAnim = false, Loop = false;
     float AnimTime = 0; // duration in s; with Loop, the speed instead
-    Curve AnimCurve = Curve::EaseInOut(0, 0, 1, 1);
-    Ref<Renderer> m_CtrlRenderer; // none: all renderers of the controller's model
+    engine::Curve AnimCurve = engine::Curve::EaseInOut(0, 0, 1, 1);
+    Ref<engine::Renderer> m_CtrlRenderer; // none: all renderers of the controller's model
 
     common::Event<> OnEffectStart, OnEffectEnd; // raised once, then all listeners are removed
     void InvokeEffectStart();
     void InvokeEffectEnd();
-    const std::vector<Ref<Renderer>>& Renderers() const { return m_Renderers; }
-    const PropertyBlock& Properties() const { return m_Properties; }
+    const std::vector<Ref<engine::Renderer>>& Renderers() const { return m_Renderers; }
+    const engine::PropertyBlock& Properties() const { return m_Properties; }
 
     virtual void UpdateAnim() {}              // called in each frame
     virtual void SetEffectCtrlEnable(bool) {} // enables or disables the effect on the surface
@@ -63,11 +63,11 @@ class EffectCtrl : public Component {
     // Progress of the animation, for AnimCurve. Below 0: it has ended, and the component is disabled.
     float Progress(bool mayLoop);
     Ref<EffectController> m_EffectCtrl;
-    PropertyBlock m_Properties;
+    engine::PropertyBlock m_Properties;
 
   private:
     void GetValidProperties();
-    std::vector<Ref<Renderer>> m_Renderers;
+    std::vector<Ref<engine::Renderer>> m_Renderers;
     std::vector<int> m_originalRenderQueues;
     double m_AnimEnd = 0;
 };
@@ -82,7 +82,7 @@ struct EffectCtrlResetParam { // a part that EffectCtrlReset resets, with its or
     bool Enable = false;
 };
 // Resets parts of an effect to their original state whenever it is deactivated.
-struct EffectCtrlReset : Component {
+struct EffectCtrlReset : engine::Component {
     std::vector<EffectCtrlResetParam> ResetList;
     void OnAwake() override;
     void OnDisable() override;

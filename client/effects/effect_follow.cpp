@@ -8,7 +8,7 @@
 
 namespace client {
 
-COMPONENT(EffectFollow, Component, Camera, Canvas, View)
+COMPONENT(EffectFollow, engine::Component, Camera, Canvas, View)
 
 void EffectFollow::CheckParams() {
     if (!Camera) Camera = engine::Camera::Main;

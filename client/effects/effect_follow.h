@@ -8,10 +8,10 @@ struct Canvas;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Keeps its UI object above an object in the world.
-struct EffectFollow : Component {
+struct EffectFollow : engine::Component {
     Ref<engine::Camera> Camera; // none: the main one
     Ref<engine::Canvas> Canvas; // none: that of the HUD's markers
     Ref<Object> View;           // the object to follow; none: it doesn't move

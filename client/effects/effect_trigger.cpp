@@ -15,8 +15,8 @@ namespace client {
 
 using lockstep::SimEventDispatcher::Subscribe;
 
-COMPONENT(EffectTrigger, Component, root, effect, TriggerID, BirthEnable, PlayEffect, StopEffect)
-COMPONENT(EffectScaleController, Component, m_ScaleSource, m_FixedScale, m_KeyName)
+COMPONENT(EffectTrigger, engine::Component, root, effect, TriggerID, BirthEnable, PlayEffect, StopEffect)
+COMPONENT(EffectScaleController, engine::Component, m_ScaleSource, m_FixedScale, m_KeyName)
 
 EntityViewBase* EffectTrigger::View() {
     if (!m_View && root && root->Parent()) m_View = Owner().GetAbove<EntityViewBase>();
@@ -32,7 +32,7 @@ void EffectTrigger::StopEffect() {
 }
 
 void EffectTrigger::OnEnable() {
-    m_EffCtrl = (effect ? *effect : Owner()).GetBelow<ParticleController>(Which::All);
+    m_EffCtrl = (effect ? *effect : Owner()).GetBelow<ParticleController>(engine::Which::All);
     if (!BirthEnable && m_EffCtrl) m_EffCtrl->Owner().SetActive(m_EffCtrl->IsPlaying());
     if (m_EffCtrl || effect)
         Subscribe<sim::EventTriggerEffect>(this, [this](sim::EventTriggerEffect& event) {

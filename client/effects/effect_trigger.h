@@ -8,10 +8,12 @@
 // Components of models that react to events of their entity.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class ParticleController;
 
 // Plays or stops an effect of the model when the simulation triggers its id.
-class EffectTrigger : public Component {
+class EffectTrigger : public engine::Component {
   public:
     Ref<Object> root, effect; // the model's root; the object to activate, optional
     int32_t TriggerID = 0;
@@ -33,7 +35,7 @@ enum class ScaleSource : int32_t { FixedValue, Key, Weapon };
 ENUM_NAMES(ScaleSource, FixedValue, Key, Weapon)
 
 // Scales a range marker to the size of the range: a fixed value, a graph's variable or the weapon's range.
-class EffectScaleController : public Component {
+class EffectScaleController : public engine::Component {
   public:
     ScaleSource m_ScaleSource = ScaleSource::FixedValue;
     float m_FixedScale = 1;

@@ -10,6 +10,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(EffectWarnInvoker, EffectControllerInvoker)
 COMPONENT(EffectWarn, Component, Controller, Renderer)
 

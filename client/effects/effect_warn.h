@@ -11,6 +11,8 @@ struct GroundMark;
 }
 namespace client {
 
+using engine::Ref;
+
 // Beside an effect controller: shows the warning marks of its entity when the simulation triggers them.
 class EffectWarnInvoker : public EffectControllerInvoker {
   public:
@@ -18,7 +20,7 @@ class EffectWarnInvoker : public EffectControllerInvoker {
 };
 
 // Component of a warning mark: fills it over its duration, then has it removed.
-class EffectWarn : public Component {
+class EffectWarn : public engine::Component {
   public:
     using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;
 

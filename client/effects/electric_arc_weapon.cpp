@@ -17,6 +17,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(ElectricArcWeapon, Component, m_ElectricArcs, m_ElectricHit, m_ElectricHitAudio, m_UsePos, m_TargetPos,

@@ -11,10 +11,12 @@ struct ParticleSystem;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 class ParticleController;
 
-class ElectricArcWeapon : public Component {
+class ElectricArcWeapon : public engine::Component {
   public:
     // Settings of the template. Each arc is stretched along its X axis.
     std::vector<Ref<Object>> m_ElectricArcs;

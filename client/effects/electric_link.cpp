@@ -6,6 +6,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(ElectricLink, Component, m_Self, m_Target, m_PosCorrect, m_ScaleCorrect)
 
 void ElectricLink::SetElectricPos(float value) {

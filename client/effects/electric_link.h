@@ -7,10 +7,10 @@
 
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Stretches its object between two others, along its X axis, for as long as both are set.
-struct ElectricLink : Component {
+struct ElectricLink : engine::Component {
     Ref<Object> m_Self, m_Target;
     float m_PosCorrect = 0.5f; // its centre, as a fraction of the distance
     float m_ScaleCorrect = 1;  // length per unit of distance

@@ -18,6 +18,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(CameraMove, Component, entity, boundsCenter, boundsExtents, speed, inertia)
 COMPONENT(CameraFollow3D, Component, entity, editMode, keepDir, keepFocus, enableRotate, enableLerp, autoRotate,
           moveSpeed, rotateSpeed, scaleEnabled, scalePCSpeed, scaleMSpeed, scaleMinLimit, scaleMaxLimit,

@@ -10,10 +10,10 @@
 // camera. Controlled by touch or mouse; input on the UI doesn't move them.
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Pans its entity over the ground, with inertia.
-class CameraMove : public Component {
+class CameraMove : public engine::Component {
   public:
     Ref<Object> entity;
     glm::vec3 boundsCenter{0}, boundsExtents{1000}; // where the entity may go
@@ -41,7 +41,7 @@ class CameraMove : public Component {
 };
 
 // Orbits its entity, and zooms.
-class CameraFollow3D : public Component {
+class CameraFollow3D : public engine::Component {
   public:
     static constexpr const char* EntityTag = "TAG_CAMERA_ENTITY"; // marks the entity that a camera follows
     Ref<Object> entity;

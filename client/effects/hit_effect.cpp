@@ -15,6 +15,7 @@
 
 namespace client {
 
+using namespace engine;
 using common::ObjectPoolItemType, common::Task;
 
 COMPONENT(HitEffect, SimViewCallbacks)

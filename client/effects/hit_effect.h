@@ -7,6 +7,8 @@
 // has its own, from pools.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 class ParticleController;
 

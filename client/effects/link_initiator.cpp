@@ -11,6 +11,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(LinkInitiator, Component, root, InitiatorTarget, MountPoint, m_RotateOffset, m_LengthScale, isModel,
           usingModelPos, modelSizeFactor, model)
 COMPONENT(ArrowController, Component, Source, Target, Arrow, m_Scale, m_Height)

@@ -9,8 +9,10 @@
 // Effects that stretch between two points.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // A beam from its entity to another one: a stretched model, or particles whose lifetime depends on the distance.
-class LinkInitiator : public Component {
+class LinkInitiator : public engine::Component {
   public:
     Ref<Object> root;                    // below the source entity's view
     Ref<EntityViewBase> InitiatorTarget; // none: the entity that placed the turret which the beam belongs to
@@ -44,7 +46,7 @@ class LinkInitiator : public Component {
 };
 
 // An arrow stretched from one object to another.
-class ArrowController : public Component {
+class ArrowController : public engine::Component {
   public:
     Ref<Object> Source, Target, Arrow;
     float m_Scale = 1, m_Height = 0.5f; // its width; its height above the straight line
@@ -57,7 +59,7 @@ class ArrowController : public Component {
     void OnDisable() override { SetScale(0); }
 
   private:
-    Ref<Renderer> m_arrowRenderer;
+    Ref<engine::Renderer> m_arrowRenderer;
 };
 
 } // namespace client

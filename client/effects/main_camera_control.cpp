@@ -23,6 +23,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(MainCameraControl, Component, mPosition, mAngles, mScale, otherUINode, gameUINode)
 
 glm::vec2 MainCameraControl::UISize() { return Instance->otherUINode->Rect->Size; }

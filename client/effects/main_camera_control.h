@@ -13,12 +13,14 @@ struct Camera;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class CameraFollow;
 class CameraShake;
 class CameraAnimation;
 class CameraCullController;
 
-class MainCameraControl : public Component {
+class MainCameraControl : public engine::Component {
   public:
     static constexpr const char* GameControlPath = "Assets/Packages/Prefabs/Node/GameControl.prefab";
     static inline Ref<MainCameraControl> Instance;

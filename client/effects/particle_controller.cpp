@@ -6,6 +6,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(ParticleController, Component, ps)
 
 ParticleSystem* ParticleController::ParticleSystem() {

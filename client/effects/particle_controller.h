@@ -7,9 +7,9 @@
 //     object.Get<ParticleController>()->PlayOnce();
 namespace client {
 
-using namespace engine;
+using engine::Ref;
 
-class ParticleController : public Component, public ParticleListener {
+class ParticleController : public engine::Component, public engine::ParticleListener {
   public:
     Ref<engine::ParticleSystem> ps; // none: the first one found below its parent
 

@@ -23,6 +23,7 @@
 
 namespace client {
 
+using namespace engine;
 using common::ObjectPoolItemType;
 using glm::vec3;
 namespace Pathfinding = lockstep::Pathfinder;

@@ -21,8 +21,10 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Base class of arrow rows: the player to guide, the pulse, and the progress along the row.
-class ArrowTrail : public Component {
+class ArrowTrail : public engine::Component {
   public:
     float Speed = 1, Interval = 1; // Speed: of the pulse; Interval: number of pulses along the row
     EntityViewBase* Self() const { return m_reference.Get(); }
@@ -32,14 +34,14 @@ class ArrowTrail : public Component {
   protected:
     virtual void OnUpdateCamera(sim::Frame& frame);
     void FindReference();
-    void Pulse(Renderer& arrow, PropertyBlock& values, size_t index, size_t capacity) const;
+    void Pulse(engine::Renderer& arrow, engine::PropertyBlock& values, size_t index, size_t capacity) const;
     struct ArrowInfo {
         glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
         float Projection = 0;             // progress along the row: dot(Position - start, end - start)
     };
     // Moves m_index by one if the player has passed this arrow or gone back behind it, and hides or shows the arrow.
     // False: the index is unchanged.
-    bool StepProgress(Renderer& arrow, const ArrowInfo& info, glm::vec3 first, glm::vec3 end, int last);
+    bool StepProgress(engine::Renderer& arrow, const ArrowInfo& info, glm::vec3 first, glm::vec3 end, int last);
     int m_index = 0; // the first arrow that the player hasn't passed
 
   private:
@@ -57,7 +59,7 @@ class PathArrowController : public ArrowTrail {
     static void Init(); // creates the instance, which serves all battles
     static void SetTargetPoint(glm::vec3 point);
 
-    Asset<Object> ArrowRef, TargetRef; // TargetRef: a marker at the target, optional
+    engine::Asset<Object> ArrowRef, TargetRef; // TargetRef: a marker at the target, optional
     PathType Type = PathType::Line;
     float ArrowInterval = 1, Range = 12; // Range: distance from the arrows at which the path is computed again
 
@@ -75,9 +77,9 @@ class PathArrowController : public ArrowTrail {
 
   private:
     static constexpr float CommandInterval = 0.1f;
-    using Pool = common::ObjectPoolInst<Ref<Renderer>>;
-    Ref<Renderer> CreateArrowGameObject();
-    static void SetArrowTransform(Renderer* arrow, bool show, glm::vec3 position = {}, glm::vec3 forward = {});
+    using Pool = common::ObjectPoolInst<Ref<engine::Renderer>>;
+    Ref<engine::Renderer> CreateArrowGameObject();
+    static void SetArrowTransform(engine::Renderer* arrow, bool show, glm::vec3 position = {}, glm::vec3 forward = {});
     const lockstep::PathfinderComponent* Pathfinder(sim::Frame& frame) const;
     bool CheckPathPoints(sim::Frame& frame);
     void UpdatePath();
@@ -90,8 +92,8 @@ class PathArrowController : public ArrowTrail {
     float m_commandInterval = 0;
     int m_count = 0;
     bool m_repath = false;
-    std::vector<Ref<Renderer>> m_arrows = std::vector<Ref<Renderer>>(8);
-    std::vector<PropertyBlock> m_blocks = std::vector<PropertyBlock>(8);
+    std::vector<Ref<engine::Renderer>> m_arrows = std::vector<Ref<engine::Renderer>>(8);
+    std::vector<engine::PropertyBlock> m_blocks = std::vector<engine::PropertyBlock>(8);
     std::vector<ArrowInfo> m_arrowInfos;
     std::unique_ptr<Pool> m_arrowPool;
     Ref<Object> m_targetPrefab;
@@ -100,10 +102,10 @@ class PathArrowController : public ArrowTrail {
 // A row of arrows that is a part of the scene. They may fade in one after another.
 class ScanGlowController : public ArrowTrail {
   public:
-    std::vector<Ref<Renderer>> ArrowArr;
+    std::vector<Ref<engine::Renderer>> ArrowArr;
     Ref<Object> Destination; // the end of the row, optional
     bool EnableShowAnim = false;
-    Curve ShowAnimAlpha = Curve::EaseInOut(0, 0, 1, 1);
+    engine::Curve ShowAnimAlpha = engine::Curve::EaseInOut(0, 0, 1, 1);
     float BlendTime = 0.1f;
 
     float ShowAnimTotalTime() const;
@@ -115,7 +117,7 @@ class ScanGlowController : public ArrowTrail {
     void UpdateVecArray();
     void ShowAlpha();
     bool UpdateProgress();
-    std::vector<PropertyBlock> m_blocks;
+    std::vector<engine::PropertyBlock> m_blocks;
     std::vector<glm::vec3> m_vectors;
     std::vector<float> m_lengths;
     float m_singleTime = 0;

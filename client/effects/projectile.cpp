@@ -27,6 +27,7 @@
 
 namespace client {
 
+using namespace engine;
 using common::ObjectPoolItemType, common::Task;
 
 COMPONENT(Projectile, SimViewCallbacks, factor)

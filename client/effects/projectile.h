@@ -12,6 +12,8 @@ class EventBulletEvent;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 struct AssetBulletData;
 
 class Projectile : public SimViewCallbacks {
@@ -37,7 +39,7 @@ class Projectile : public SimViewCallbacks {
   private:
     void CheckEntity();
     void OnEntityEvent(const sim::EventBulletEvent& event);
-    ComponentTask<> OnEntityAdd(sim::Bullet bullet);
+    engine::ComponentTask<> OnEntityAdd(sim::Bullet bullet);
     void OnEntityRemove(const sim::EventBulletEvent& event);
     void CheckPlayEffect();
     void Detach(); // the bullet's object flies on by itself

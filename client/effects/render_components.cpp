@@ -15,6 +15,7 @@
 
 namespace client {
 
+using namespace engine;
 using glm::vec3, glm::vec4;
 
 COMPONENT(RendererPriorityOffset, Component, m_Offset)

@@ -11,25 +11,25 @@ struct Image;
 }
 namespace client {
 
-using namespace engine;
+using engine::Ref;
 
-struct RendererPriorityOffset : Component { // order among transparent renderers
+struct RendererPriorityOffset : engine::Component { // order among transparent renderers
     int32_t m_Offset = 0;
     void OnAwake() override;
 };
-struct RendererQueueOffset : Component { // added to the material's render queue
+struct RendererQueueOffset : engine::Component { // added to the material's render queue
     int32_t m_Offset = 0;
     void OnAwake() override;
 };
 
 // A cloud or mist: draws the model beside it as several shells, each thinner than the one below.
-class VolumeCloud : public Component {
+class VolumeCloud : public engine::Component {
   public:
     static constexpr int MaxBumps = 8;
     std::string m_Material = "Cloud";
     int32_t m_BumpCount = 2;
     float m_BumpSetp = 0.01f, m_AlphaClip = 0.05f; // change from shell to shell
-    Color color;
+    engine::Color color;
 
     float GetOffest(int shell) const { return m_BumpSetp * float(shell); }
     float GetAlphaClip(int shell) const { return m_AlphaClip * float(shell + 1); }
@@ -42,11 +42,11 @@ class VolumeCloud : public Component {
   private:
     void Reset();
     const engine::Material* m_look = nullptr;
-    std::vector<InstanceData> m_shells;
+    std::vector<engine::InstanceData> m_shells;
 };
 
 // Water on a flat surface. It reflects a light above the map's centre, shifted towards the followed character.
-class ToonPlaneWater : public Component {
+class ToonPlaneWater : public engine::Component {
   public:
     // Position of the light, in units: its height, its shift towards the character, and a further shift to the north.
     float height = 80, length = 20, offset = 20;
@@ -56,10 +56,10 @@ class ToonPlaneWater : public Component {
 
   private:
     Ref<engine::Renderer> m_renderer;
-    PropertyBlock m_values;
+    engine::PropertyBlock m_values;
 };
 
-struct AnimationSprite : Component { // shows the sprite that an animation selects on the image beside it
+struct AnimationSprite : engine::Component { // shows the sprite that an animation selects on the image beside it
     std::vector<std::string> m_Sprite;
     int32_t m_Index = 0;
     void OnAwake() override;
@@ -67,7 +67,7 @@ struct AnimationSprite : Component { // shows the sprite that an animation selec
 
   private:
     int32_t m_CurIndex = -1;
-    Ref<Image> m_Image;
+    Ref<engine::Image> m_Image;
 };
 
 } // namespace client

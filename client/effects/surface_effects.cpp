@@ -8,6 +8,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(BlinkController, EffectCtrl, BlinkColor, BlinkIntensity)
 COMPONENT(GlowController, EffectCtrl, GlowColor, GlowIntensity)
 COMPONENT(ScanController, EffectCtrl, ScanColor, ScanTilling, ScanOffset, ScanDir, ScanPower, ScanIntensity)

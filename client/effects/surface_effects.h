@@ -8,7 +8,7 @@
 namespace client {
 
 struct BlinkController : EffectCtrl { // blinks, and suppresses the blinking of hits
-    Color BlinkColor{255, 255, 255};
+    engine::Color BlinkColor{255, 255, 255};
     float BlinkIntensity = 0;
     void UpdateAnim() override;
     void SetEffectCtrlEnable(bool enable) override;
@@ -16,7 +16,7 @@ struct BlinkController : EffectCtrl { // blinks, and suppresses the blinking of 
 };
 
 struct GlowController : EffectCtrl { // bright edges
-    Color GlowColor{255, 255, 255};
+    engine::Color GlowColor{255, 255, 255};
     float GlowIntensity = 0;
     void UpdateAnim() override;
     void SetEffectCtrlEnable(bool enable) override;
@@ -24,7 +24,7 @@ struct GlowController : EffectCtrl { // bright edges
 };
 
 struct ScanController : EffectCtrl { // a band of light runs over the model
-    Gradient ScanColor;
+    engine::Gradient ScanColor;
     glm::vec2 ScanTilling{1, 1}, ScanOffset{0, 0}, ScanDir{0, 1};
     float ScanPower = 1, ScanIntensity = 1;
     void UpdateAnim() override;
@@ -41,9 +41,9 @@ struct DissolveController : EffectCtrl {
     float DissolveClip = 0; // 2: complete, 0: gone
     glm::vec3 DissolveDir{0, -1, 0};
     float DissolveOffset = 0, DissolveSmoothness = 0.006f;
-    Color DissolveEdgeColor{255, 255, 255};
+    engine::Color DissolveEdgeColor{255, 255, 255};
     float DissolveEdgeWidth = 0.001f;
-    Color DissolveLightColor{255, 255, 255};
+    engine::Color DissolveLightColor{255, 255, 255};
     float DissolveLightWidth = 0.005f;
     bool EnableDissolveVertex = false;
     float DissolveVertexAmount = 1, DissolveVertexPower = 5, DissolveVertexOffset = 5, DissolveVertexAlphaClip = 0.5f;

@@ -13,6 +13,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(UICameraControl, Component, mPosition, mAngles, mFieldOfView)
 SCRIPT_TYPE(UICameraControl)
     .Functions(SCRIPT_MEMBERS(UICameraControl, SetPerspective, SetOnlyPerspective, SetUiCameraPosition,

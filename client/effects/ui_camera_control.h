@@ -12,11 +12,11 @@ struct Camera;
 }
 namespace client {
 
-using namespace engine;
+using engine::Ref;
 
 // The camera of the UI, which is normally flat on the screen. The lobby's scripts can show it in perspective, together
 // with models: then the UI is a plane that fills the screen until the camera moves.
-class UICameraControl : public Component {
+class UICameraControl : public engine::Component {
   public:
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();

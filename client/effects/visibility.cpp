@@ -10,6 +10,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(CameraVisibility, Component)
 COMPONENT(RendererLayerController, Component, _canvas, _renderer, _renderers)
 COMPONENT(ImageReplace, Component, _image, sprites)

@@ -13,10 +13,10 @@ struct Image;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Beside a renderer: whether a camera sees it.
-class CameraVisibility : public Component, public VisibilityListener {
+class CameraVisibility : public engine::Component, public engine::VisibilityListener {
   public:
     bool IsVisible() const { return m_isVisible; }
     void SetIsVisible(bool isVisible) { m_isVisible = isVisible; }
@@ -37,23 +37,23 @@ struct IVisibility {
 namespace IFollowInfo {
 // Places a UI object above an object of the scene. `correct`: how much it is shifted to the left the farther the
 // scene's object is to the right of the camera.
-void UpdateFollowPosition(Camera& camera, Object& view, Canvas& canvas, const Object& entity, glm::vec3 offset,
-                          float correct);
+void UpdateFollowPosition(engine::Camera& camera, Object& view, engine::Canvas& canvas, const Object& entity,
+                          glm::vec3 offset, float correct);
 } // namespace IFollowInfo
 
 // Draws particles and models in the UI in the order of their canvas.
-struct RendererLayerController : Component {
-    Ref<Canvas> _canvas;                   // none: the next one above
-    Ref<Renderer> _renderer;               // none: the one beside it
-    std::vector<Ref<Renderer>> _renderers; // none: all below
+struct RendererLayerController : engine::Component {
+    Ref<engine::Canvas> _canvas;                   // none: the next one above
+    Ref<engine::Renderer> _renderer;               // none: the one beside it
+    std::vector<Ref<engine::Renderer>> _renderers; // none: all below
     void SetParticleLayer();
     void OnAwake() override { SetParticleLayer(); }
     void OnEnable() override { SetParticleLayer(); }
 };
 
 // For animations: shows another sprite by its index.
-struct ImageReplace : Component {
-    Ref<Image> _image;
+struct ImageReplace : engine::Component {
+    Ref<engine::Image> _image;
     std::vector<std::string> sprites;
     void SetSprite(int32_t index); // an invalid index changes nothing
 
@@ -62,15 +62,15 @@ struct ImageReplace : Component {
 };
 
 // The grass around a player, and the ground below it.
-class PlayerGrassFOV : public Component {
+class PlayerGrassFOV : public engine::Component {
   public:
     Ref<Object> m_Grass, m_Floor;
-    Renderer* GrassRenderer() const { return m_GrassRenderer.Get(); } // null: it has none
-    Renderer* FloorRenderer() const { return m_FloorRenderer.Get(); }
+    engine::Renderer* GrassRenderer() const { return m_GrassRenderer.Get(); } // null: it has none
+    engine::Renderer* FloorRenderer() const { return m_FloorRenderer.Get(); }
     void OnStart() override;
 
   private:
-    Ref<Renderer> m_GrassRenderer, m_FloorRenderer;
+    Ref<engine::Renderer> m_GrassRenderer, m_FloorRenderer;
 };
 
 } // namespace client

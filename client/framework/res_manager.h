@@ -13,6 +13,8 @@
 
 namespace client {
 
+using engine::Object;
+
 // The holder of an asset reference: an object (by address), a name, or none.
 struct AssetOwner {
     AssetOwner() = default;

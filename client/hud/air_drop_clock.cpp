@@ -14,8 +14,8 @@
 
 namespace client {
 
-COMPONENT(AirDropClock, Component, airDropNode, airdropTipNode, airdropAudio, airdropText, airdropImage, airDropAn,
-          needPlayAirDropAn)
+COMPONENT(AirDropClock, engine::Component, airDropNode, airdropTipNode, airdropAudio, airdropText, airdropImage,
+          airDropAn, needPlayAirDropAn)
 
 void AirDropClock::UpdateAirDropTip(int32_t ticks) {
     constexpr int32_t MinTicks = 10;

@@ -12,9 +12,9 @@ class Animation;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
-class AirDropClock : public Component {
+class AirDropClock : public engine::Component {
   public:
     Ref<Object> airDropNode, airdropTipNode;
     Ref<AudioSourceInfo> airdropAudio;

@@ -15,17 +15,17 @@
 
 namespace client {
 
-COMPONENT(ConnectionSign, Component, wifiNode, wifi1Node, wifi2Node, wifi3Node, wifiText, wifiMin, wifiMax,
+COMPONENT(ConnectionSign, engine::Component, wifiNode, wifi1Node, wifi2Node, wifi3Node, wifiText, wifiMin, wifiMax,
           wifiInterval, networkTipNode, normalLag, chaseFrameLag)
-COMPONENT(BatterySign, Component, batteryNode, battery1Node, battery2Node, battery1Img, battery2Img, batteryInterval,
-          battery1Top, testBatteryValue)
+COMPONENT(BatterySign, engine::Component, batteryNode, battery1Node, battery2Node, battery1Img, battery2Img,
+          batteryInterval, battery1Top, testBatteryValue)
 
 void ConnectionSign::OnFrame() {
     const int32_t ping = VorlanConstants::Ping();
     const auto runner = lockstep::SessionRunner::Default();
     SetShown(networkTipNode, ping > (runner && runner->IsStalling() ? chaseFrameLag : normalLag));
     SetShown(wifiNode, !sim::BirthConfig::IsChallenge());
-    if (sim::BirthConfig::IsChallenge() || (m_wifiTime += Time::UnscaledDelta()) < wifiInterval) return;
+    if (sim::BirthConfig::IsChallenge() || (m_wifiTime += engine::Time::UnscaledDelta()) < wifiInterval) return;
     m_wifiTime = 0;
     const bool isGood = ping < wifiMin;
     const bool isBad = ping > wifiMax;
@@ -43,7 +43,7 @@ void BatterySign::OnFrame() {
     SetShown(batteryNode, !sim::BirthConfig::IsChallenge());
     if (sim::BirthConfig::IsChallenge() || !battery1Node) return;
     if (m_batteryTime > 0) {
-        m_batteryTime -= Time::UnscaledDelta();
+        m_batteryTime -= engine::Time::UnscaledDelta();
         return;
     }
     m_batteryTime = batteryInterval;

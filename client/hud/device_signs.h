@@ -8,9 +8,9 @@ struct Text;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
-class ConnectionSign : public Component {
+class ConnectionSign : public engine::Component {
   public:
     Ref<Object> wifiNode, wifi1Node, wifi2Node, wifi3Node; // the whole indicator; low, medium, high latency
     Ref<engine::Text> wifiText;
@@ -25,7 +25,7 @@ class ConnectionSign : public Component {
     float m_wifiTime = 0;
 };
 
-class BatterySign : public Component {
+class BatterySign : public engine::Component {
   public:
     Ref<Object> batteryNode, battery1Node, battery2Node; // battery1Node: low, battery2Node: normal
     Ref<engine::Image> battery1Img, battery2Img;

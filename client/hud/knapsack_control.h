@@ -22,6 +22,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class DuvText;
 class KnapsackDetail;
 class KnapsackDiscard;

@@ -14,6 +14,8 @@ struct GNpcSpawn;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIMapAirdropControl : public SimViewCallbacks {
   public:
     Ref<Object> airdropRect; // template of the icons

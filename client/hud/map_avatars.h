@@ -20,6 +20,8 @@ struct Image;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 struct RoomData;
 
 // The players on the big map. Before the battle it shows only the squad's map marks.

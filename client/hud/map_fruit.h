@@ -9,6 +9,8 @@
 // The places where fruit grows and where it is delivered, on the maps of the versus mode.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIMapFruitControl : public SimViewCallbacks {
   public:
     Ref<Object> placeRect; // template of the icons; its first child shows the fruit or the basket

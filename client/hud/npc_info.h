@@ -9,6 +9,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIHealthView;
 
 class NpcInfo : public engine::Component {

@@ -24,6 +24,8 @@ enum class RecoverType : int32_t;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class EntityViewBase;
 class ShootText;
 

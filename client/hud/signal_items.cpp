@@ -28,11 +28,11 @@ namespace client {
 
 using glm::vec2, glm::vec3;
 
-COMPONENT(SignalItem, Component, width, arrowTrans)
+COMPONENT(SignalItem, engine::Component, width, arrowTrans)
 COMPONENT(UIShotItem, SignalItem, showTime)
-COMPONENT(UIGunSoundItem, Component, arrowTrans, killAn, v3, correctRadius, correctLeft, correctUp, radio,
+COMPONENT(UIGunSoundItem, engine::Component, arrowTrans, killAn, v3, correctRadius, correctLeft, correctUp, radio,
           uiCorrectRadius)
-COMPONENT(UITeamFootItem, Component, icon, bgColorItem, fallNode)
+COMPONENT(UITeamFootItem, engine::Component, icon, bgColorItem, fallNode)
 COMPONENT(UIFootItem, SignalItem, arrow1Node, arrow2Node)
 COMPONENT(UIBoxItem, SignalItem)
 COMPONENT(UIPoisonItem, SignalItem, numText)
@@ -60,7 +60,7 @@ void UIShotItem::UpdateData(vec2 target, vec2 way, Callback callback) {
 }
 void UIShotItem::OnFrame() {
     SignalItem::OnFrame();
-    m_tempTime -= Time::Delta();
+    m_tempTime -= engine::Time::Delta();
     if (m_tempTime <= 0)
         if (Callback end = std::exchange(m_ac, {})) end(*this);
 }

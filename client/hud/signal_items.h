@@ -15,13 +15,13 @@ class Animation;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 struct RoomData;
 class DuvText;
 class UIColorItem;
 
-class SignalItem : public Component {
+class SignalItem : public engine::Component {
   public:
     float width = 0; // minimum distance from the screen's edge, in UI units
     Ref<Object> arrowTrans;
@@ -54,7 +54,7 @@ class UIShotItem : public SignalItem {
 };
 
 // A gun sound. It shows while the gun is heard and its owner can't be seen.
-class UIGunSoundItem : public Component {
+class UIGunSoundItem : public engine::Component {
   public:
     using Callback = std::function<void(UIGunSoundItem& item)>;
     Ref<Object> arrowTrans;
@@ -77,7 +77,7 @@ class UIGunSoundItem : public Component {
 };
 
 // The icon of a teammate who is out of sight, in their colour.
-class UITeamFootItem : public Component {
+class UITeamFootItem : public engine::Component {
   public:
     Ref<engine::Image> icon;
     Ref<UIColorItem> bgColorItem;

@@ -28,9 +28,9 @@ namespace client {
 
 using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;
 
-COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, shotItem, showNum, footMaxNum, footTran,
-          footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
-          boxRadius, boxOffset, maxGameTick, poisonItem, lineCenter)
+COMPONENT(UISignalControl, engine::Component, showNode, h, gunTran, gunItem, shotTran, shotItem, showNum, footMaxNum,
+          footTran, footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance,
+          boxMaxDistance, boxRadius, boxOffset, maxGameTick, poisonItem, lineCenter)
 
 [[maybe_unused]] static const bool s_isSignalKnown =
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);

@@ -19,6 +19,8 @@ struct BuffInst;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class DuvText;
 struct AssetBuffData;
 

@@ -13,6 +13,8 @@ struct Text;
 } // namespace engine
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class CameraVisibility;
 class EntityViewBase;
 struct UIProgressItem;

@@ -21,6 +21,7 @@
 
 namespace client {
 
+using namespace engine;
 using sim::CombatState;
 
 COMPONENT(HealthMarks, Graphic, step, skew, color, notch, notchColor)

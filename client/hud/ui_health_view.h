@@ -14,18 +14,19 @@ class Animation;
 } // namespace engine
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
+
 class UIHealthPoint;
 
 // The marks of a health bar: one for each `step` of health.
-struct HealthMarks : Graphic {
+struct HealthMarks : engine::Graphic {
     float step = 250, skew = 0.3f, notch = 3;
-    Color color, notchColor;
-    void Draw(DrawState& state) override;
+    engine::Color color, notchColor;
+    void Draw(engine::DrawState& state) override;
 };
 
 // Shows the health lost by a single hit for a moment, next to the current end of the bar.
-class UIHealthShowHarmView : public Component {
+class UIHealthShowHarmView : public engine::Component {
   public:
     float harmBarLength = 134; // length of a full bar
     float showHarmBarMaxLength = 100, showHarmBarMinLength = 20;
@@ -44,16 +45,16 @@ class UIHealthShowHarmView : public Component {
 
 // Health, regenerating health and armour in one bar. A second bar behind it shows recent losses and shrinks to the
 // current value.
-class UIHealthView : public Component {
+class UIHealthView : public engine::Component {
   public:
     float amountRadio = 15;            // smoothing rate of the bar, per second
     float lowHealthEffectValue = 0.3f; // share of the total below which lowHealthEffectNode shows
-    Ref<Image> healthBar, replyHealthBar, baseArmorBar, harmBar;
+    Ref<engine::Image> healthBar, replyHealthBar, baseArmorBar, harmBar;
     Ref<Object> lowHealthEffectNode;
     Ref<UIHealthShowHarmView> showHarmView; // template
 
     void InitEntity(lockstep::EntityHandle entity, bool force); // force: resets the bar even for the same entity
-    void ChangeHealthImg(const Sprite* sprite);
+    void ChangeHealthImg(const engine::Sprite* sprite);
 
     void OnEnable() override { m_entity = {}; }
     void OnFrame() override;
@@ -78,7 +79,7 @@ class UIHealthView : public Component {
 };
 
 // The health bar of a knocked-down player.
-class UIFallHealthView : public Component {
+class UIFallHealthView : public engine::Component {
   public:
     float healthMaxWidth = 128, amountRadio = 3;
     Ref<Object> healthBar;

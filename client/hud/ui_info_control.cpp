@@ -37,7 +37,7 @@ COMPONENT(UIInfoControl, SimViewCallbacks, showNode, rewardInfoControl, versusIn
 
 void UIInfoControl::OnAwake() {
     Instance = this;
-    for (UIPoisonView* view : Owner().AllBelow<UIPoisonView>(Which::All)) m_poisonViews.push_back(view);
+    for (UIPoisonView* view : Owner().AllBelow<UIPoisonView>(engine::Which::All)) m_poisonViews.push_back(view);
     Listen();
     CameraFollow::OnUpdateCamera.Add(
         [this](sim::Frame&) {

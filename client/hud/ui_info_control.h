@@ -12,6 +12,8 @@ struct Text;
 } // namespace engine
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class DuvText;
 class UIMiniMap;
 class UINodeItem;

@@ -10,6 +10,8 @@
 //     UIMainPlayerInfo::Init(*entityView);      UIMainPlayerInfo::Instance->UpdatePos(position, height);
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInfo> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Info/MainPlayerInfo.prefab",

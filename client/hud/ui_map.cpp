@@ -25,7 +25,7 @@ namespace client {
 
 using glm::vec2;
 
-COMPONENT(UIMapImgNode, Component, mapScale)
+COMPONENT(UIMapImgNode, engine::Component, mapScale)
 COMPONENT(UIMap, SimViewCallbacks, mapImage, mapTrans, safeLine, OnClickCloseMark, OnClickCancel)
 
 std::string UIMap::Path() { return BattleMatchData::MapData().bigNode.Path; }

@@ -15,8 +15,10 @@ struct Image;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Handles taps on the map's picture.
-class UIMapImgNode : public Component, public engine::Pressable {
+class UIMapImgNode : public engine::Component, public engine::Pressable {
   public:
     float mapScale = 1;
     void OnPointerDown(engine::Pointer& pointer) override;

@@ -17,6 +17,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIMiniMap : public SimViewCallbacks {
   public:
     // Converts world coordinates to map coordinates, relative to the map's centre.

@@ -8,6 +8,8 @@
 
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // The shot indicators on the minimap.
 class UIMiniMapShotControl : public SimViewCallbacks {
   public:

@@ -10,6 +10,8 @@ struct Group;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIOtherPlayerInfo : public UIPlayerInfo {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/OtherPlayerInfo.prefab";

@@ -17,6 +17,8 @@ struct Text;
 } // namespace engine
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class ImageEffect;
 class ScrollRectEx;
 class UINodeItem;

@@ -50,7 +50,7 @@ void UIPlayerInfo::OnAwake() {
     m_widgets.Collect(Owner());
 }
 void UIPlayerInfo::ShowNumbers() {
-    if (!m_shootText) m_shootText = Owner().GetBelow<ShootTextController>(Which::All);
+    if (!m_shootText) m_shootText = Owner().GetBelow<ShootTextController>(engine::Which::All);
     if (m_shootText && m_shootText->EntityView() != m_view.Get()) m_shootText->SetEntityView(m_view.Get());
 }
 void UIPlayerInfo::OnEnable() {
@@ -115,7 +115,7 @@ void UIPlayerInfo::UpdateStock(sim::Frame& frame) {
         m_fruits = fruits;
         m_counts.assign(fruits.size(), -1);
         for (size_t i = 0; i < fruits.size(); ++i)
-            SetSprite(*versusStock->Children()[i]->GetBelow<engine::Image>(Which::All),
+            SetSprite(*versusStock->Children()[i]->GetBelow<engine::Image>(engine::Which::All),
                       ResManager::Instance().LoadAssetSync(FruitAssetConfig::GetAssetByID(fruits[i])));
     }
     const auto* bag = frame.TryGet<sim::Knapsack>(m_entity);
@@ -125,7 +125,7 @@ void UIPlayerInfo::UpdateStock(sim::Frame& frame) {
         if (count == m_counts[i]) continue;
         m_counts[i] = count;
         Object* child = versusStock->Children()[i];
-        child->GetBelow<engine::Text>(Which::All)->text = std::to_string(count);
+        child->GetBelow<engine::Text>(engine::Which::All)->text = std::to_string(count);
         SetShown(child, count > 0);
     }
 }

@@ -19,6 +19,8 @@ struct CombatFsm;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class EntityViewBase;
 class ShootTextController;
 class UIHealthView;

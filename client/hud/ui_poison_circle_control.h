@@ -18,6 +18,8 @@ class Frame;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 
 class UIPoisonCircleControl : public SimViewCallbacks {

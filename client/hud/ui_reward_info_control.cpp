@@ -28,6 +28,7 @@
 
 namespace client {
 
+using namespace engine;
 using glm::vec2, glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)

@@ -18,16 +18,16 @@ class Frame;
 }
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
-class RewardScoreItem : public Component {
+class RewardScoreItem : public engine::Component {
   public:
     static constexpr const char *rankKeyPrefix = "RewardRank", *starSelf = "RewardStarSelf",
                                 *starOther = "RewardStarOther";
     static constexpr engine::Color SelfCol{0x2A, 0xDF, 0x2E, 0xFF};
 
-    Ref<Text> name, score;
-    Ref<Image> rankImg, star;
+    Ref<engine::Text> name, score;
+    Ref<engine::Image> rankImg, star;
     Ref<Object> boost;       // kills give extra points, as the player is far behind
     Ref<Object> scoreEffect; // shown when one more point wins
 
@@ -41,7 +41,7 @@ class RewardScoreItem : public Component {
 
     void MoveTo(glm::vec2 place, float seconds, bool isNew); // isNew: appears there without animation
     void UpdateBack(bool isCovered);                         // isCovered: another row overlaps it
-    Tween tween;                                             // moves the row to Place
+    engine::Tween tween;                                     // moves the row to Place
     glm::vec2 Place{0};
 
   private:
@@ -50,14 +50,14 @@ class RewardScoreItem : public Component {
     engine::Color m_back; // at rest
 };
 
-class UIRewardInfoControl : public Component {
+class UIRewardInfoControl : public engine::Component {
   public:
     Ref<Object> scoreBoard; // a row for each rank
-    Ref<Text> targetScore, countDown, endCountingText;
+    Ref<engine::Text> targetScore, countDown, endCountingText;
     Ref<Object> RewardTime, RewardInfo, InBountyText;
     Ref<Object> timePlace; // box around the time; hidden in overtime, when other content takes its place
-    Ref<Image> currentRank;
-    Ref<Text> lastKill;
+    Ref<engine::Image> currentRank;
+    Ref<engine::Text> lastKill;
     float lastKillShowTime = 5, bountyShowTime = 5, tweenTime = 0.5f; // seconds
 
     void UpdateRewardInfo(sim::Frame& frame); // at each view update
@@ -71,8 +71,8 @@ class UIRewardInfoControl : public Component {
         Ref<RewardScoreItem> Item;
     };
     void UpdateTime(sim::Frame& frame);
-    void Alarm(std::vector<Tween>& alarm, engine::Color color);
-    void StopAlarm(std::vector<Tween>& alarm);
+    void Alarm(std::vector<engine::Tween>& alarm, engine::Color color);
+    void StopAlarm(std::vector<engine::Tween>& alarm);
     void UpdateBoard(sim::Frame& frame);
     RewardScoreItem* RowOf(lockstep::EntityHandle entity, int32_t rank);
     void ClearRow(lockstep::EntityHandle entity); // frees the row of a player who isn't shown
@@ -81,7 +81,7 @@ class UIRewardInfoControl : public Component {
     std::vector<glm::vec2> scoreBoardItemPos;
     std::vector<Row> scoreDict;
     Ref<Object> m_lastKillBG;
-    std::vector<Tween> m_endGameTween1, m_endGameTween2; // alarms of the last 30 and the last 10 seconds
+    std::vector<engine::Tween> m_endGameTween1, m_endGameTween2; // alarms of the last 30 and the last 10 seconds
     int32_t m_second = -1, m_target = -1;
 };
 

@@ -20,9 +20,11 @@ class EventGunSound;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 struct PlayerPointData;
 
-class UISignalControl : public Component, public BattlePanel<UISignalControl> {
+class UISignalControl : public engine::Component, public BattlePanel<UISignalControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab", *Layer = "UIGame34";
     static void Hide();

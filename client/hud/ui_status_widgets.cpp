@@ -17,9 +17,9 @@
 
 namespace client {
 
-COMPONENT(UIOnlineView, Component, node)
+COMPONENT(UIOnlineView, engine::Component, node)
 COMPONENT(UIPlayerNumInfo, SimViewCallbacks, node, killNumText, liveNumText)
-COMPONENT(UIProgressItem, Component, fillImg)
+COMPONENT(UIProgressItem, engine::Component, fillImg)
 
 void UIOnlineView::OnEnable() { SetShown(node, !BattleMatchData::IsLocal()); }
 

@@ -13,7 +13,9 @@ class Frame;
 }
 namespace client {
 
-struct UIOnlineView : Component { // shows its node only in online battles
+using engine::Object, engine::Ref;
+
+struct UIOnlineView : engine::Component { // shows its node only in online battles
     Ref<Object> node;
     void OnEnable() override;
 };
@@ -31,7 +33,7 @@ class UIPlayerNumInfo : public SimViewCallbacks {
 };
 
 // The countdown that an entity's state graphs have started.
-struct UIProgressItem : Component {
+struct UIProgressItem : engine::Component {
     Ref<engine::Image> fillImg;
     void UpdateData(sim::Frame& frame, lockstep::EntityHandle entity);
 };

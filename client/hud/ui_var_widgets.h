@@ -18,6 +18,8 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class EntityWidget : public SimViewCallbacks {
   public:
     void SetE(lockstep::EntityHandle entity) { _entityRef = entity; }

@@ -36,6 +36,7 @@
 
 namespace client {
 
+using namespace engine;
 using glm::vec2, glm::vec3;
 
 COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, timeLeft, BlueScore, RedScore, BlueProgress,

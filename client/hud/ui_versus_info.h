@@ -19,14 +19,15 @@ class Frame;
 }
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
+
 class ParticleController;
 
-class UIVersusInfo : public Component {
+class UIVersusInfo : public engine::Component {
   public:
     Ref<Object> priceboard, pricePrefab; // parent and template of the price slots, one for each fruit
-    Ref<Text> targetScore, timeLeft, BlueScore, RedScore;
-    Ref<Image> BlueProgress, RedProgress;
+    Ref<engine::Text> targetScore, timeLeft, BlueScore, RedScore;
+    Ref<engine::Image> BlueProgress, RedProgress;
     Ref<Object> blueProgressHead, redProgressHead; // targets of the flying fruit icons
     Ref<Object> blueFx, redFx;                     // scaled to the length of the score bars
     float fxBaseScale = 184;
@@ -34,7 +35,7 @@ class UIVersusInfo : public Component {
     Ref<Object> progressHeadEffectBlue, progressHeadEffectRed;
     Ref<Object> blueOwn, redOwn; // marks of the player's team
     Ref<engine::Animation> slotsAnimation;
-    Ref<Text> countDown;
+    Ref<engine::Text> countDown;
     int32_t raNum = 3; // number of flying fruit icons
     std::string raName = "水果条带";
     float yOffset = 2;

@@ -10,6 +10,8 @@ struct Sprite;
 } // namespace engine
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class DuvText;
 class ImageEffect;
 class UINodeItem;

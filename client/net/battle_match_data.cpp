@@ -15,6 +15,8 @@
 
 namespace client::BattleMatchData {
 
+using namespace wire;
+
 bool UpdateRoom(const MatchRoomPacket& packet) {
     bool isNew = RoomId != packet.RoomId;
     BattleData::InGaming = true;

@@ -17,8 +17,6 @@
 
 namespace client {
 
-using namespace wire;
-
 struct MapAssetData;
 
 struct LocalPlayData { // a player of an offline battle
@@ -34,21 +32,21 @@ struct LocalPlayData { // a player of an offline battle
     int32_t deathBoxSkinId = 0;
     int32_t killEffectId = 0;
     std::string propSkinIds;
-    PlayerCustomData customData;
+    wire::PlayerCustomData customData;
 };
 struct LocalRobotData { // an entry of the pool from which bots are chosen at random
     int32_t roleId = 1001;
     int32_t skinId = 100101;
     int32_t level = 1;
-    PlayerCustomData customData;
+    wire::PlayerCustomData customData;
 };
 // The players, mode and map of the current battle: from the packets of the online room, or from an offline set-up.
 namespace BattleMatchData {
 
-inline auto& Room = common::PerBattle<MatchRoomPacket>();
+inline auto& Room = common::PerBattle<wire::MatchRoomPacket>();
 inline auto& Time = common::PerBattle<int64_t>();       // when the room last changed, in ms since 1970
 inline auto& RoomId = common::PerBattle<std::string>(); // empty: the battle is offline
-inline auto& RoomState = common::PerBattle<MatchRoomState>();
+inline auto& RoomState = common::PerBattle<wire::MatchRoomState>();
 inline auto& MainUserId = common::PerBattle<int32_t>();
 // The players of the online room: humans, then bots.
 inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>();
@@ -72,7 +70,7 @@ inline const std::map<int32_t, sim::AIData>& AIDataDict() { return SAIDataDict; 
 inline bool IsLocal() { return RoomId.empty(); }
 
 // True: the room is new and its mode is known, so the client has to enter it.
-bool UpdateRoom(const MatchRoomPacket& packet);
+bool UpdateRoom(const wire::MatchRoomPacket& packet);
 void InitRoomData();
 // Sets the mode and map by the room's queue. False: no mode has this queue.
 bool SetMatchData(const std::string& queueName);

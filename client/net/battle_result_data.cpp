@@ -41,7 +41,7 @@ void UpdateResult(int32_t endType) {
         if (!record || !squad) continue;
         bool isOwn = avatar->UserId == GameData::UserId();
         HeadShotDict[avatar->UserId] = {avatar->HeadIcon, avatar->HeadFrame};
-        players.push_back(PlayerResultOf(*f, entity));
+        players.push_back(wire::PlayerResultOf(*f, entity));
         players.back().Name = GetNickName(avatar->UserId);
         if (!isOwn) continue;
         SelfFlag = squad->Flag;
@@ -85,7 +85,7 @@ std::vector<BattlePlayerResult> GetNo1() {
     return Select([](const BattlePlayerResult& player) { return player.TeamRank == 1; });
 }
 
-void SyncSettlement(const SettlePlayerPacket& packet) {
+void SyncSettlement(const wire::SettlePlayerPacket& packet) {
     SettlementPacket = packet;
     HasSettlement = packet.UserId != 0;
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("SyncSettlement:" + common::ToJson(packet));

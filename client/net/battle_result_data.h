@@ -15,7 +15,7 @@ class Frame;
 
 namespace client {
 
-using namespace wire;
+using wire::BattlePlayerResult;
 
 struct HeadShotData { // a player's avatar picture and its frame
     int32_t IconId = 0;
@@ -41,12 +41,12 @@ inline auto& TeamRank = common::PerBattle<int32_t>(); // of the local player's t
 inline auto& Rank = common::PerBattle<int32_t>();     // the local player's
 inline auto& SurviveTeamCount = common::PerBattle<int32_t>();
 inline auto& TotalTeamCount = common::PerBattle<int32_t>();
-inline auto& GameResult = common::PerPlayer<BattleResult>();                            // as sent to the match server
+inline auto& GameResult = common::PerPlayer<wire::BattleResult>();                      // as sent to the match server
 inline std::vector<BattlePlayerResult>& TempPlayerList() { return GameResult.Players; } // of the last UpdateResult
 inline auto& SelfResult = common::PerPlayer<BattlePlayerResult>();
 inline auto& HeadShotDict = common::PerPlayer<std::map<int32_t, HeadShotData>>(); // by user id
 inline auto& LogData = common::PerPlayer<LogGameData>();
-inline auto& SettlementPacket = common::PerPlayer<SettlePlayerPacket>();
+inline auto& SettlementPacket = common::PerPlayer<wire::SettlePlayerPacket>();
 inline auto& HasSettlement = common::PerBattle<bool>();
 
 // Hooks for the verified frame and for players' names as displayed.
@@ -59,7 +59,7 @@ void SetLogData(sim::Frame& f, lockstep::EntityHandle entity);
 void UpdateLogData(sim::Frame& f, lockstep::EntityHandle entity); // does nothing
 std::vector<BattlePlayerResult> GetTeamResults();
 std::vector<BattlePlayerResult> GetNo1();
-void SyncSettlement(const SettlePlayerPacket& packet);
+void SyncSettlement(const wire::SettlePlayerPacket& packet);
 float GetBattleScore(const BattlePlayerResult& result, bool openLog);
 float GetBattleScore(int32_t totalHarmVal, int32_t cureVal, int32_t killVal, int32_t survivalTime, int32_t rank,
                      bool openLog);

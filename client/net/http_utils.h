@@ -12,7 +12,7 @@
 // are returned as a failure envelope; nullopt: the answer was empty.
 namespace client::HttpUtils {
 
-using namespace wire;
+using wire::CommonResult;
 
 using Pairs = engine::WebHeaders;
 constexpr int32_t Timeout = 15'000; // ms

@@ -13,6 +13,8 @@
 
 namespace client {
 
+using namespace wire;
+
 LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<UdpEndpoint>()) {}
 LobbyNetwork::~LobbyNetwork() { Dispose(); }
 void LobbyNetwork::Dispose() {

@@ -6,8 +6,6 @@
 
 namespace client {
 
-using namespace wire;
-
 // The connection to the lobby server, which hosts the team rooms. Keeps the latest state of the player's room, and
 // dispatches every received packet as a global event.
 class LobbyNetwork {
@@ -18,7 +16,7 @@ class LobbyNetwork {
     bool IsConnected() const { return m_serverPeer != 0; }
     bool IsConnecting() const { return m_pendingPeer != 0; }
     bool InRoom() const { return m_roomData.Id != 0; }
-    const LobbyRoomPacket& RoomData() const { return m_roomData; }
+    const wire::LobbyRoomPacket& RoomData() const { return m_roomData; }
     int32_t GetNetworkDelayTime() const { return IsConnected() ? m_ping : 6000; } // ms
 
     void Connect(const std::string& ip, int port, const std::string& token); // closes an earlier connection
@@ -29,29 +27,29 @@ class LobbyNetwork {
     // Requests. Without a connection they throw "Lobby server not connected".
     void OpCreateRoom(const std::string& name, const std::string& queue, int32_t size, bool recruit, int32_t reqStars,
                       const std::string& customData);
-    void OpJoinRoom(const Lobby::JoinRoomReqPacket& reqPacket);
+    void OpJoinRoom(const wire::Lobby::JoinRoomReqPacket& reqPacket);
     void OpLeaveRoom();
-    void OpUpdateRoom(LobbyRoomState state, bool recruit, int32_t reqStars, const std::string& customData);
-    void OpUpdatePlayer(LobbyPlayerState state, int32_t heroId, int32_t skinId, const std::string& customData);
+    void OpUpdateRoom(wire::LobbyRoomState state, bool recruit, int32_t reqStars, const std::string& customData);
+    void OpUpdatePlayer(wire::LobbyPlayerState state, int32_t heroId, int32_t skinId, const std::string& customData);
     void OpKickOut(int32_t playerId);
-    void OpChat(ChatMsgChannel channel, int32_t receiverId, const std::string& content);
+    void OpChat(wire::ChatMsgChannel channel, int32_t receiverId, const std::string& content);
 
   private:
     template <class P>
-    void Request(LobbyPacketType type, const P& packet, const char* log);
-    void On(const UdpEvent& event);
+    void Request(wire::LobbyPacketType type, const P& packet, const char* log);
+    void On(const wire::UdpEvent& event);
     void OnDisconnected();
     void ForgetRequests(); // pending requests get no answer once the connection has ended
-    void OnReceived(const Bytes& message);
-    void OnUpdatePlayer(const LobbyPlayerPacket& player);
+    void OnReceived(const wire::Bytes& message);
+    void OnUpdatePlayer(const wire::LobbyPlayerPacket& player);
     template <class Code>
     void OnAnswer(const char* event, const char* failure, Code code, Code success = Code::Success);
 
-    std::unique_ptr<UdpEndpoint> m_endpoint;
+    std::unique_ptr<wire::UdpEndpoint> m_endpoint;
     int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;                          // ms
     int m_waiting = 0;                       // pending requests
-    LobbyRoomPacket m_roomData;
+    wire::LobbyRoomPacket m_roomData;
 };
 
 } // namespace client

@@ -5,6 +5,9 @@
 #include "client/net/server_utils.h"
 
 namespace client {
+
+using namespace wire;
+
 namespace {
 
 template <class T>

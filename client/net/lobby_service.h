@@ -7,22 +7,22 @@
 
 namespace client {
 
-using namespace wire;
+using wire::ChatMessage, wire::ChatUserData, wire::FriendStateUpdate, wire::LobbyRoom, wire::UserState;
 
 // HTTP calls of the lobby server: service addresses, recruiting rooms, chat, online states. Each returns the service's
 // envelope, after passing it to the callback, if any.
 class LobbyService {
   public:
     template <class T>
-    using Result = std::optional<CommonResult<T>>;
+    using Result = std::optional<wire::CommonResult<T>>;
     template <class T>
     using Callback = std::function<void(const Result<T>&)>;
 
-    common::Task<Result<ServerInfo>> GetServerInfoAsync(MatchServerData tempNode); // empty: the selected node
-    common::Task<Result<CheckRoomResponse>> CheckRoomAsync(); // the team room that the player still belongs to
-    common::Task<Result<GetRoomResponse>> GetRoomAsync(GetRoomRequest request);
+    common::Task<Result<wire::ServerInfo>> GetServerInfoAsync(MatchServerData tempNode); // empty: the selected node
+    common::Task<Result<wire::CheckRoomResponse>> CheckRoomAsync(); // the team room that the player still belongs to
+    common::Task<Result<wire::GetRoomResponse>> GetRoomAsync(wire::GetRoomRequest request);
     common::Task<Result<LobbyRoom>> GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb = {});
-    common::Task<Result<std::vector<LobbyRoom>>> FilterRecruitListAsync(RecruitFilterRequest request,
+    common::Task<Result<std::vector<LobbyRoom>>> FilterRecruitListAsync(wire::RecruitFilterRequest request,
                                                                         Callback<std::vector<LobbyRoom>> cb = {});
     common::Task<Result<std::vector<LobbyRoom>>> RefreshRecruitListAsync(std::vector<std::string> roomIds,
                                                                          Callback<std::vector<LobbyRoom>> cb = {});

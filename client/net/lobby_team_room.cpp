@@ -11,6 +11,8 @@
 
 namespace client {
 
+using namespace wire;
+
 // --- Changing the room
 
 void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,

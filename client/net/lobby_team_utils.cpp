@@ -19,6 +19,8 @@
 
 namespace client {
 
+using namespace wire;
+
 COMPONENT(LobbyTeamUtils, engine::Component)
 
 void LobbyTeamUtils::Invoke(const Callback& callback, bool success, const std::string& message) {

@@ -11,7 +11,7 @@
 
 namespace client {
 
-using namespace wire;
+using wire::LobbyPlayerState, wire::LobbyRoomPacket, wire::LobbyRoomState;
 
 // Team rooms for the lobby's screens and scripts: connection, rooms, members, chat. Results are passed to callbacks.
 // One component for the whole run of the game.
@@ -21,7 +21,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
 
     static constexpr const char* NoRoom = "Not in room"; // message for callbacks when the player is in no room
     static bool InRoom() { return Instance().IsInRoom(); }
-    static TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
+    static wire::TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
     static void UpdateRoomData(int32_t state, const std::optional<std::string>& customData);
     static void UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
                                            Callback callback);
@@ -55,15 +55,15 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
                     const std::optional<std::string>& customData);
     void UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback);
-    void SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId);
+    void SendMessage(const wire::ChatContent& content, int32_t channel, int32_t receiverId);
 
     // Merges members into the room's custom data and returns the result; isSync also sends it.
     std::string SetRoomCustomData(const std::string& keyValueJson, bool isSync);
     std::string SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync);
     common::Value GetRoomCustomDataByKey(const std::string& key) const; // nested values as JSON text
     // userId 0: the local player.
-    LobbyPlayerPacket GetPlayerById(int32_t userId) const;
-    TeamPlayerCustomData GetPlayerCustomData(int32_t userId) const;
+    wire::LobbyPlayerPacket GetPlayerById(int32_t userId) const;
+    wire::TeamPlayerCustomData GetPlayerCustomData(int32_t userId) const;
     bool IsHostByUserId(int32_t userId) const;
 
     const LobbyRoomPacket& RoomData() const { return LobbyNetwork.RoomData(); }
@@ -71,7 +71,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     bool IsMoving() const { return m_isMoving || m_isAway; } // entering or leaving a room, or reconnecting to one
     bool IsConnecting() const { return m_isAsking || LobbyNetwork.IsConnecting(); }
     void AskMembersToReady(); // by the host: those who aren't yet
-    TeamRoomCustomData CustomData() const;
+    wire::TeamRoomCustomData CustomData() const;
     std::string PlayerCustomData() const; // the local player's current data, as JSON
 
     static bool IsReady(LobbyPlayerState state) { return state == LobbyPlayerState::Ready; }
@@ -94,20 +94,20 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnConnected();
     void OnConnectedError();
     void OnDisconnected();
-    void OnKickOut(Lobby::KickOutReason reason);
+    void OnKickOut(wire::Lobby::KickOutReason reason);
     void OnRoomUpdated(const LobbyRoomPacket& room);
     void EndSearch();
     void OnPlayerUpdated();
     void SyncPlayerState();
-    void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
-    void OnJoinRoomOp(Lobby::JoinRoomRetCode code);
-    void OnLeaveRoomOp(Lobby::LeaveRoomRetCode code);
-    void OnUpdateRoomOp(UpdateRoomRetCode code);
+    void OnCreateRoomOp(wire::RoomCreateRetCode code, int32_t roomId);
+    void OnJoinRoomOp(wire::Lobby::JoinRoomRetCode code);
+    void OnLeaveRoomOp(wire::Lobby::LeaveRoomRetCode code);
+    void OnUpdateRoomOp(wire::UpdateRoomRetCode code);
     template <class Code>
     void OnOp(const char* log, const char* failure, Code code, const Callback& callback);
     const std::string& LatestCustomData() const;
 
-    std::optional<CheckRoomResponse> m_roomToConnect; // joined once connected
+    std::optional<wire::CheckRoomResponse> m_roomToConnect; // joined once connected
     bool m_isManualDisconnect = false, m_isMoving = false;
     int m_try = 0; // number of the newest attempt to connect; earlier ones are cancelled
     bool m_isAsking = false;

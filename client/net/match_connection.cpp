@@ -14,6 +14,8 @@
 
 namespace client::MatchUtils {
 
+using namespace wire;
+
 namespace {
 
 // State of the match connection, from Connect until it has ended.

@@ -42,7 +42,7 @@ inline auto& ReconnectInterval = common::PerGame<int32_t>(1000); // ms between t
 void GiveUp(const char* why); // ends the connection; `why` is shown to the player
 void RefuseRoom();            // leaves a room whose mode this client doesn't have
 void TestStart();
-void SendResult(const BattleResult& result);
+void SendResult(const wire::BattleResult& result);
 void Disconnect();
 
 } // namespace client::MatchUtils

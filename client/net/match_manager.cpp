@@ -18,6 +18,8 @@
 
 namespace client {
 
+using namespace wire;
+
 COMPONENT(MatchManager, engine::Component)
 
 static engine::Ref<MatchManager> s_matchManager;

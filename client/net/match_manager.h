@@ -22,7 +22,7 @@ class MatchManager : public engine::Component {
     int32_t FrameSnapshotNumber() const;
 
     common::Task<> StartMatchAsync(MatchData data, MatchService::StartCallback callback);
-    common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(int64_t userId);
+    common::Task<std::optional<wire::RoomCheckResponse>> CheckRoomAsync(int64_t userId);
     common::Task<bool> CancelMatchAsync();
     common::Task<bool> CompleteMatchAsync();
     // Ends matchmaking at once. staysOnTicket: the player stays on the ticket, as a team's member.

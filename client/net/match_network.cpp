@@ -14,6 +14,7 @@
 
 namespace client {
 
+using namespace wire;
 using lockstep::NetClientState;
 using std::chrono::system_clock;
 

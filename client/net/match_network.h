@@ -7,8 +7,6 @@
 
 namespace client {
 
-using namespace wire;
-
 // The connection to the match server. Joins the room once connected, dispatches received packets as global events, and
 // carries the messages of the battle's session.
 class MatchNetwork final : public lockstep::SessionNetworkClient {
@@ -23,7 +21,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void OpRttTest();
     void OpJoinRoom();
     void SendGameStart(); // for tests: starts the battle without waiting for other players
-    void SendResult(const BattleResult& result);
+    void SendResult(const wire::BattleResult& result);
     void Dispose();
 
     wire::MatchDisconnectCode MatchDisconnectCode;
@@ -50,14 +48,14 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void OnNetworkLatencyUpdate(int average); // ms
 
   private:
-    void On(const UdpEvent& event);
+    void On(const wire::UdpEvent& event);
     void OnPeerConnected(int peer);
     void OnPeerDisconnected(int peer);
-    void OnNetworkReceive(const Bytes& message);
+    void OnNetworkReceive(const wire::Bytes& message);
     template <class T, class P>
-    void Send(T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered);
+    void Send(T type, const P& packet, wire::UdpDelivery delivery = wire::UdpDelivery::ReliableOrdered);
 
-    std::unique_ptr<UdpEndpoint> m_endpoint;
+    std::unique_ptr<wire::UdpEndpoint> m_endpoint;
     int m_pendingPeer = 0;  // connecting; 0: none
     int m_serverPeer = 0;   // connected; 0: none
     int64_t m_rttTimer = 0; // when the last RttTest was sent, in units of 100 ns since the year 1
@@ -65,7 +63,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
     int m_roundTripTime = 200;        // ms
     int m_roundTripTimeVariance = 10; // ms; smaller changes of the round trip time are ignored
-    UdpTraffic m_trafficFrom;         // totals at the last TrafficStatsReset
+    wire::UdpTraffic m_trafficFrom;   // totals at the last TrafficStatsReset
     std::map<int, EventHandler> m_eventReceived;
     int m_lastHandler = 0;
     lockstep::NetRoom m_currentRoom;

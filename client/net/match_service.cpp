@@ -12,6 +12,8 @@
 
 namespace client {
 
+using namespace wire;
+
 static constexpr int32_t PollInterval = 500, PollTimeout = 4000; // ms
 // ms without an answer until "Match_Silence" is raised. The service matches no ticket that wasn't polled for so long.
 static constexpr int64_t SilenceWarningTime = 5000;

@@ -6,10 +6,8 @@
 
 namespace client {
 
-using namespace wire;
-
 struct MatchData { // a matchmaking request
-    std::vector<MatchPlayer> Players;
+    std::vector<wire::MatchPlayer> Players;
     std::string QueueName;
     int32_t Version = 0;
     bool IsBot = false; // starts without waiting for more players
@@ -18,8 +16,8 @@ struct MatchData { // a matchmaking request
 // Whether the player still belongs to a running battle; unknown unless IsAnswered.
 struct RoomCheck {
     bool IsAnswered = false;
-    bool IsSignedOut = false;              // the token was refused; the player is asked to sign in again
-    std::optional<RoomCheckResponse> Room; // the battle's address; none: the player is in no battle
+    bool IsSignedOut = false;                    // the token was refused; the player is asked to sign in again
+    std::optional<wire::RoomCheckResponse> Room; // the battle's address; none: the player is in no battle
 };
 
 // Finds a match: creates a ticket and polls it every half second. The result is a global event: "Match_Found" with
@@ -44,7 +42,7 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     // already found a match, "Match_Found" is raised all the same, as the other players count on this one.
     common::Task<bool> CancelMatchAsync();
     static common::Task<RoomCheck> AskForRoom(int32_t timeout = HttpUtils::Timeout);
-    static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // the match room to rejoin, if any
+    static common::Task<std::optional<wire::RoomCheckResponse>> CheckRoomAsync(); // the match room to rejoin, if any
     void Dispose(bool staysOnTicket = false); // false: removes the player from the waiting ticket
 
   private:
@@ -52,7 +50,7 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     common::Task<> DeleteTicket(std::string id, int search);
     int m_search = 0;                                 // number of the newest search; tasks of earlier ones end
     std::shared_ptr<common::TaskSource<>> m_creation; // a pending request to create a ticket
-    bool OnStatus(const TicketGetResponse& ticket);
+    bool OnStatus(const wire::TicketGetResponse& ticket);
     void OnAnswered();
 
     bool m_isMatching = false;

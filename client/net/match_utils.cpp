@@ -47,7 +47,7 @@ void SetModeById(int32_t id) {
     ModeId = id;
 }
 void SetQueueName(const std::string& queueName) { MatchData.QueueName = queueName; }
-void SetPlayers(std::vector<MatchPlayer> players) { MatchData.Players = std::move(players); }
+void SetPlayers(std::vector<wire::MatchPlayer> players) { MatchData.Players = std::move(players); }
 
 void UpdateStartMatchTime(int64_t time) {
     MatchFlow::SetSearchedSince(time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time);
@@ -70,7 +70,7 @@ common::Task<RoomCheck> AskForRoom(int32_t timeout) {
     InitMatchUtils();
     return MatchService::AskForRoom(timeout);
 }
-common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync() {
+common::Task<std::optional<wire::RoomCheckResponse>> CheckRoomAsync() {
     InitMatchUtils();
     return MatchManager::Instance().CheckRoomAsync(GameData::UserId());
 }

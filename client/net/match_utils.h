@@ -25,7 +25,7 @@ bool IsReward();
 void SetModeByQueueName(const std::string& queueName);
 void SetModeById(int32_t id);
 void SetQueueName(const std::string& queueName); // only of the request, not of the selected mode
-void SetPlayers(std::vector<MatchPlayer> players);
+void SetPlayers(std::vector<wire::MatchPlayer> players);
 
 void UpdateStartMatchTime(int64_t time); // ms since 1970; -1: none, 0: now
 void UpdateSuccessMatchTime(bool isReset);
@@ -33,7 +33,7 @@ void ResetMatchTime();
 
 void InitMatchUtils();
 common::Task<RoomCheck> AskForRoom(int32_t timeout); // timeout in ms; whether there is a match room to rejoin
-common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync();
+common::Task<std::optional<wire::RoomCheckResponse>> CheckRoomAsync();
 common::Task<> Match(MatchService::StartCallback callback);
 common::Task<> CancelMatch(Callback callback);
 common::Task<> CompleteMatch(Callback callback);

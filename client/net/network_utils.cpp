@@ -4,6 +4,8 @@
 
 namespace client::NetworkUtils {
 
+using namespace wire;
+
 void IncRequestCounter() { ++RequestCounter; }
 void DecRequestCounter() { RequestCounter = std::max(0, RequestCounter - 1); }
 

@@ -9,16 +9,14 @@
 // Sends packets, for the match and lobby connections.
 namespace client::NetworkUtils {
 
-using namespace wire;
-
 inline auto& RequestCounter = common::PerGame<int32_t>(); // pending requests to the lobby server
 void IncRequestCounter();
 void DecRequestCounter(); // never below 0
 
 // A shared buffer, overwritten by the next packet.
-PacketWriter& Writer();
+wire::PacketWriter& Writer();
 template <class P>
-PacketWriter& WritePacket(uint8_t type, const P& packet) {
+wire::PacketWriter& WritePacket(uint8_t type, const P& packet) {
     Writer().Reset();
     Writer().Put(type);
     packet.Serialize(Writer());
@@ -26,9 +24,9 @@ PacketWriter& WritePacket(uint8_t type, const P& packet) {
 }
 
 // Unreliable messages that don't fit into one datagram are sent reliably, in fragments.
-void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery);
+void SendBytes(wire::UdpEndpoint& endpoint, int peer, const wire::Bytes& message, wire::UdpDelivery delivery);
 template <class T, class P>
-void SendTo(UdpEndpoint& endpoint, int peer, T type, const P& packet, UdpDelivery delivery) {
+void SendTo(wire::UdpEndpoint& endpoint, int peer, T type, const P& packet, wire::UdpDelivery delivery) {
     SendBytes(endpoint, peer, WritePacket(uint8_t(type), packet).Data(), delivery);
 }
 

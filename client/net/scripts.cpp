@@ -8,6 +8,7 @@
 
 namespace client {
 
+using namespace wire;
 using engine::ScriptValue;
 
 // Converts a record into a script table, by way of its JSON.

@@ -20,13 +20,13 @@ namespace client {
 void LatencyTestClient::SendRttTest(const std::string& ip, int port) {
     if (!m_socket) m_socket.emplace();
     int64_t now = TimeUtils::PassedTime();
-    Bytes data(sizeof now);
+    wire::Bytes data(sizeof now);
     std::memcpy(data.data(), &now, sizeof now);
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo(common::Format("SendRttTest, ip: {0}, port: {1}", ip, port));
     m_socket->Send(ip, port, data);
 }
 void LatencyTestClient::Service() {
-    UdpSocket::Datagram datagram;
+    wire::UdpSocket::Datagram datagram;
     while (m_socket && m_socket->Receive(datagram)) {
         int64_t sent = 0;
         if (datagram.Data.size() < sizeof sent) continue;

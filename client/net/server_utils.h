@@ -13,7 +13,7 @@
 
 namespace client {
 
-using namespace wire;
+using wire::ServerInfo;
 
 // Measures round-trip times with echo requests.
 class LatencyTestClient {
@@ -25,7 +25,7 @@ class LatencyTestClient {
     void Dispose() { m_socket.reset(); }
 
   private:
-    std::optional<UdpSocket> m_socket; // created by the first request
+    std::optional<wire::UdpSocket> m_socket; // created by the first request
 };
 
 // The server nodes: which are available to the player, their latencies, and the service addresses of the selected one.

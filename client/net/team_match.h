@@ -6,7 +6,7 @@
 // each member gets the battle's address from the server.
 namespace client {
 
-using namespace wire;
+using wire::LobbyRoomPacket, wire::TeamRoomCustomData;
 
 class LobbyTeamUtils;
 
@@ -19,8 +19,8 @@ class TeamMatch {
     void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
 
     LobbyTeamUtils& m_team;
-    int32_t m_lastRoom = 0;       // the room's id at the last call of Follow
-    LobbyRoomState m_lastState{}; // the room's state at the last call of Follow
+    int32_t m_lastRoom = 0;             // the room's id at the last call of Follow
+    wire::LobbyRoomState m_lastState{}; // the room's state at the last call of Follow
 };
 
 } // namespace client

@@ -89,7 +89,7 @@ void UIResultControl::LoadRank() {
 
 int32_t UIResultControl::GetTaskChangeValueById(int32_t id) const {
     const auto& changes = m_settlementPacket.MissionChangeData;
-    const auto found = std::ranges::find(changes, id, &MissionChangePacket::MissionId);
+    const auto found = std::ranges::find(changes, id, &wire::MissionChangePacket::MissionId);
     return found == changes.end() ? 0 : found->ChangeValue;
 }
 

@@ -14,7 +14,7 @@ struct Text;
 } // namespace engine
 namespace client {
 
-using namespace wire;
+using wire::BattlePlayerResult;
 
 class DragModelControl;
 class DuvText;
@@ -122,7 +122,7 @@ class UIResultControl : public engine::Component {
     int32_t Rank() const;
     static inline auto& s_isGuide = common::PerPlayer<bool>();
     BattlePlayerResult m_resultData;
-    SettlePlayerPacket m_settlementPacket;
+    wire::SettlePlayerPacket m_settlementPacket;
 };
 
 } // namespace client

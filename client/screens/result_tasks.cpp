@@ -69,7 +69,7 @@ void UIResultTaskItem::UpdateDoneUI() {
         if (node) node->SetActive(true);
 }
 void UIResultTaskItem::Hide() {
-    animationController->Disable([row = engine::Ref<Object>(&animationController->Owner())] {
+    animationController->Disable([row = engine::Ref<engine::Object>(&animationController->Owner())] {
         if (row) row->SetActive(false);
     });
 }
@@ -80,18 +80,18 @@ void UIResultAnimationTask::InitTask() {
     if (m_taskNode || taskItems.empty()) return;
     m_taskNode = taskItems[0]->Owner().Parent();
     constexpr float Offset = 0.01f;
-    Object* above = m_taskNode->Parent();
+    engine::Object* above = m_taskNode->Parent();
     for (int i = 0; i < 2 && above; ++i, above = above->Parent())
         if (above->Rect) UIManager::Instance().SetAnchorsOffset(above, true, Offset);
 }
 
 int32_t UIResultAnimationTask::GetTaskChangeValueById(int32_t id) const {
     const auto& changes = m_settlementPacket.MissionChangeData;
-    const auto found = std::ranges::find(changes, id, &MissionChangePacket::MissionId);
+    const auto found = std::ranges::find(changes, id, &wire::MissionChangePacket::MissionId);
     return found == changes.end() ? 0 : found->ChangeValue;
 }
 
-void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
+void UIResultAnimationTask::InitData(const wire::SettlePlayerPacket& packet) {
     constexpr size_t MaxShown = 3;
     InitTask();
     m_settlementPacket = packet;

@@ -13,8 +13,6 @@ struct Text;
 } // namespace engine
 namespace client {
 
-using namespace wire;
-
 class AnimationController;
 class DuvText;
 
@@ -51,14 +49,14 @@ class UIResultAnimationTask : public engine::Component {
     float taskShowTime = 120; // seconds that the list is shown
     engine::Ref<engine::Animation> buttonAnimation;
 
-    void InitData(const SettlePlayerPacket& packet);
+    void InitData(const wire::SettlePlayerPacket& packet);
     int32_t GetTaskChangeValueById(int32_t id) const;
     engine::ComponentTask<> Play();
     void InitTask();
     const std::vector<ResultTaskData>& Tasks() const { return m_taskDataList; }
 
   private:
-    SettlePlayerPacket m_settlementPacket;
+    wire::SettlePlayerPacket m_settlementPacket;
     std::vector<ResultTaskData> m_taskDataList;
     bool m_hasData = false;
     engine::Ref<engine::Object> m_taskNode;

@@ -9,15 +9,13 @@ struct Text;
 } // namespace engine
 namespace client {
 
-using namespace wire;
-
 class UIChatItemView : public engine::Component {
   public:
     engine::Ref<engine::Image> headImg, emojiImg;
     engine::Ref<engine::Text> nameText, msgText;
     int32_t defaultMsgWidth = 600; // maximum width of the text
 
-    void BindData(ChatMessage data, bool isSelf);
+    void BindData(wire::ChatMessage data, bool isSelf);
     float Height() const; // of the row, with its current content
 };
 

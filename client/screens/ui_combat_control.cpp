@@ -127,7 +127,7 @@ void UICombatControl::OnGameResync(SimGame& game) {
 void UICombatControl::OnUpdateResult(bool isEnd) {
     BattleResultData::UpdateResult(isEnd ? 1 : 2);
     if (!VorlanConstants::InGame) return;
-    const BattleResult& result = BattleResultData::GameResult;
+    const wire::BattleResult& result = BattleResultData::GameResult;
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo(Format("同步结算消息 {0}  {1}  {2}  {3}", result.Tick, result.IsEnd ? "True" : "False",
                                     BattleResultData::Rank, BattleResultData::TeamRank));

@@ -27,6 +27,8 @@
 
 namespace client {
 
+using namespace wire;
+
 namespace SimLog = common::SimLog;
 
 static const engine::NamedSound Matched("Matched");

@@ -10,8 +10,6 @@
 
 namespace client {
 
-using namespace wire;
-
 // Takes the player from the lobby's Play button into a match, alone or with the team room, and back into a match that
 // still runs. It belongs to the lobby's scene; scripts decide what the lobby shows in the meantime.
 class UILobbyControl : public engine::Component {
@@ -29,7 +27,8 @@ class UILobbyControl : public engine::Component {
     void StartMatch(bool isInRoom);
     void OnMatchFound();
     void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: no message; [text]: the message for the player
-    static std::vector<MatchPlayer> TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players);
+    static std::vector<wire::MatchPlayer> TeamPlayersToMatchPlayers(
+        const std::vector<wire::LobbyPlayerPacket>& players);
 
     // For testers.
     void OnClickTestChestOpen();
@@ -49,7 +48,7 @@ class UILobbyControl : public engine::Component {
     void ShowTests(); // ui_lobby_tests.cpp
     void CheckLobbyVoice();
     void Search(bool isInRoom);
-    void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
+    void ShareMatch(wire::LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
     int m_check = 0;            // number of the latest CheckOldRoom call, which cancels earlier ones
     float m_checkVoiceTime = 0; // seconds
 };

@@ -26,9 +26,9 @@ struct Rules {
     }
 };
 struct Scores {
-    RowIndex<int32_t, ModelBattleData> ById;
+    RowIndex<int32_t, wire::ModelBattleData> ById;
     void Build(GameModeAssetConfig& table) {
-        ById.Fill(table.scoreList, &ModelBattleData::id, "GameModeAssetConfig.scoreList.id");
+        ById.Fill(table.scoreList, &wire::ModelBattleData::id, "GameModeAssetConfig.scoreList.id");
     }
 };
 Modes& AllModes() { return IndexOf<Modes, GameModeAssetConfig>(); }

@@ -7,8 +7,6 @@
 
 namespace client {
 
-using namespace wire;
-
 struct GameModeData {
     std::string name;
     bool isLock = false; // not available in the lobby, but found by id
@@ -52,7 +50,7 @@ class GameModeAssetConfig : public ClientTable<GameModeAssetConfig> {
   public:
     std::vector<GameModeData> modes;
     std::vector<ModeRuleAssetData> rules;
-    std::vector<ModelBattleData> scoreList;
+    std::vector<wire::ModelBattleData> scoreList;
     RECORD(GameModeAssetConfig, 0, modes, rules, scoreList)
     static constexpr const char* Path = "Assets/Packages/Configs/GameModeAssetConfig.asset";
 

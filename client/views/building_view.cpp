@@ -21,6 +21,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2, lockstep::FixedVector3;
 using sim::InteractionConfig;
 

@@ -15,7 +15,7 @@ class Frame;
 }
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 enum class ColliderType : uint8_t { Rect, Circular };
 ENUM_NAMES(ColliderType, Rect, Circular)
@@ -26,7 +26,7 @@ struct BuildingColliderData { // in the building's local space
 };
 
 // Base of both kinds of buildings: shows and hides their parts.
-class FadingBuilding : public Component {
+class FadingBuilding : public engine::Component {
   public:
     std::vector<Ref<Object>> buildingTops, buildingBottoms; // roofs; parts that are visible while the roofs are hidden
     float animationTime = 1, targetAlpha = 0;               // seconds of the fade; opacity at its end
@@ -39,8 +39,8 @@ class FadingBuilding : public Component {
     void OnFrame() override;
 
   private:
-    void SetAlpha(std::vector<Material*>& materials, float alpha, int queue, float solidFrom);
-    std::vector<Material*> m_topMaterials, m_doorMaterials;
+    void SetAlpha(std::vector<engine::Material*>& materials, float alpha, int queue, float solidFrom);
+    std::vector<engine::Material*> m_topMaterials, m_doorMaterials;
     bool m_hide = false, m_isInit = false;
     float m_curTime = 0;
 };
@@ -94,7 +94,7 @@ class RoundBuildingView : public FadingBuilding {
 };
 
 // An outline for editing maps. It has no effect in a battle.
-struct ConstraintView : Component {
+struct ConstraintView : engine::Component {
     int id = 0;
     std::vector<glm::vec2> points;
 };

@@ -19,6 +19,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::SimEventDispatcher::Subscribe;
 namespace FrameExtensions = sim::FrameExtensions;
 

@@ -12,17 +12,18 @@ class Frame;
 }
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
 // Base of all interactables.
-class InteractableView : public Component {
+class InteractableView : public engine::Component {
   public:
     int id = 0;
-    std::string modelKey;                             // of a model in BattleAssetConfig; empty: no additional model
-    Ref<Object> model;                                // visible while it can be used
-    Ref<ParticleSystem> startParticle, blastParticle; // at the end of the cooldown; when it is used
+    std::string modelKey;                      // of a model in BattleAssetConfig; empty: no additional model
+    Ref<Object> model;                         // visible while it can be used
+    Ref<engine::ParticleSystem> startParticle; // at the end of the cooldown
+    Ref<engine::ParticleSystem> blastParticle; // when it is used
     Ref<AudioSourceInfo> startAudio, blastAudio;
-    Ref<GroundMark> countDown; // shows the cooldown
+    Ref<engine::GroundMark> countDown; // shows the cooldown
 
     void OnStart() override;
     void OnLateFrame() override;
@@ -73,7 +74,7 @@ class TeleportView : public InteractableView {
     bool isEternal = true;
     glm::vec3 offset{0, 1.6f, 0};
     Ref<Object> canUseNode;
-    Ref<Animation> startAn; // played when it is triggered; calls StartAnEnd at its end
+    Ref<engine::Animation> startAn; // played when it is triggered; calls StartAnEnd at its end
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
     void OnDisable() override;

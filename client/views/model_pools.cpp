@@ -6,7 +6,7 @@ namespace client {
 
 Object& ModelPools::Shelf() {
     if (!m_shelf) {
-        m_shelf = &NewObject(m_name);
+        m_shelf = &engine::NewObject(m_name);
         m_shelf->SetActive(false);
         KeepOverLoads(*m_shelf);
     }

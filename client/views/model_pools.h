@@ -10,7 +10,7 @@
 // between battles.
 //     Object* model = co_await pools.Get(skinId, &parent);      pools.Recycle(skinId, model);
 namespace client {
-using namespace engine;
+using engine::Object, engine::Ref;
 
 class ModelPools {
   public:

@@ -26,6 +26,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(ModelHideView, Component)

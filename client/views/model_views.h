@@ -12,16 +12,18 @@ class Frame;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Marks parts of a model that are hidden while the simulation hides the entity's model.
-struct ModelHideView : Component {};
+struct ModelHideView : engine::Component {};
 
 enum class ModelSkinType : int32_t { Material, Color };
 ENUM_NAMES(ModelSkinType, Material, Color)
 
 // Beside a renderer whose material or outline depends on the level of a prop or skin.
-class ModelSkinView : public Component {
+class ModelSkinView : public engine::Component {
   public:
-    Ref<Renderer> render; // none: the one of this object
+    Ref<engine::Renderer> render; // none: the one of this object
     ModelSkinType type = ModelSkinType::Material;
     std::vector<std::string> materials; // by level, from 1
     std::vector<engine::Color> colors;  // outline colours by level, from 1
@@ -34,7 +36,7 @@ class ModelSkinView : public Component {
 };
 
 // Shows one of several nodes, selected by a variable of the entity's state graphs.
-class ModelNodeItem : public Component {
+class ModelNodeItem : public engine::Component {
   public:
     std::vector<Ref<Object>> nodes; // by the variable's value, from 0
     std::string keyName;            // name of the variable
@@ -83,7 +85,7 @@ class UIModelView : public SimViewCallbacks {
 };
 
 // Activates a node some time after its own object.
-class ModelDelayShow : public Component {
+class ModelDelayShow : public engine::Component {
   public:
     float delayTime = 1; // s
     Ref<Object> delayNode;
@@ -95,7 +97,7 @@ class ModelDelayShow : public Component {
 };
 
 // Keeps a fixed rotation in the world, regardless of its parents.
-struct ModelLockDirection : Component {
+struct ModelLockDirection : engine::Component {
     glm::vec3 direction{0}; // degrees, in the world
     void OnFrame() override;
 };

@@ -19,6 +19,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 using lockstep::SimEventDispatcher::Subscribe;
 

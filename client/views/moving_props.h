@@ -18,6 +18,8 @@ struct PropDistributeData;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Shows props that fall from the sky. Beside the effect controller of the poison circle's entity, which has the effects
 // of the whole battle.
 struct FallingProp : EffectControllerInvoker {
@@ -29,7 +31,7 @@ struct StealProp : EffectControllerInvoker {
 };
 
 // Base of EffectFallingProp and EffectStealProp: moves from one position to another, with a trail.
-class FlyingEffect : public Component {
+class FlyingEffect : public engine::Component {
   public:
     using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;
 

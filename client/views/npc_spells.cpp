@@ -40,7 +40,7 @@ Effect Create(const SpellEffectParam& param) {
     made->NoticeObj = Make(spell.NoticeEffect);
     made->RunningObj = Make(spell.RunningEffect);
     made->EffectObj = Make(spell.EffectId);
-    if (made->EffectObj) made->EffectCtrl = made->EffectObj->GetBelow<ParticleController>(Which::All);
+    if (made->EffectObj) made->EffectCtrl = made->EffectObj->GetBelow<ParticleController>(engine::Which::All);
     return made;
 }
 Pool& PoolOf(int32_t lookupId) {
@@ -71,7 +71,7 @@ void Fly(const Ref<Object>& part, glm::vec3 place) {
     if (!part) return;
     if (!part->IsActive()) return ShowAt(part, place);
     const glm::vec3 from = part->WorldPosition(), way = place - from;
-    part->SetWorldPosition(from + way * std::min(1.f, Time::Delta() * 20));
+    part->SetWorldPosition(from + way * std::min(1.f, engine::Time::Delta() * 20));
     part->SetForward({way.x, 0, way.z});
 }
 

@@ -7,7 +7,7 @@
 
 // Effects of elite NPCs' spells: the warning at the start, the projectile, and the impact.
 namespace client {
-using namespace engine;
+using engine::Object, engine::Ref;
 
 struct SpellEffect {
     int32_t LookupId = 0; // combines the ids of the NPC and the spell

@@ -27,6 +27,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(NpcView, SimViewCallbacks, _offset, modelParent, m_AimTarget)

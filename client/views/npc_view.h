@@ -9,6 +9,8 @@
 // aims at it. The model's components are paused while it isn't visible.
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class EffectController;
 class PlayerHurtEffect;
 
@@ -31,7 +33,7 @@ class NpcView : public SimViewCallbacks {
     void OnLateFrame() override;
 
   private:
-    ComponentTask<> Bind(lockstep::EntityHandle entity, int32_t npcId);
+    engine::ComponentTask<> Bind(lockstep::EntityHandle entity, int32_t npcId);
     void Unbind(); // releases all but the model
     void DropModel();
     void ShowNpcInfo(bool isShown);
@@ -45,7 +47,7 @@ class NpcView : public SimViewCallbacks {
     Ref<EffectController> m_effects;
     Ref<PlayerHurtEffect> m_hurt;
     Ref<CameraVisibility> m_visibility;
-    std::vector<Ref<Component>> m_parts; // of the model, paused while it isn't visible
+    std::vector<Ref<engine::Component>> m_parts; // of the model, paused while it isn't visible
     NpcInfo::Item m_npcInfo;
     bool m_isInfoShown = false, m_isModelShow = true;
     NpcSpells m_spells;

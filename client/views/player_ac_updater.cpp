@@ -161,7 +161,7 @@ PlayerAcUpdater::Moves PlayerAcUpdater::ShowMoves(sim::Frame& frame, const sim::
     glm::vec2 way(move.x * forward.y - move.y * forward.x, glm::dot(move, forward));
     way = engine::Normalized(engine::Normalized(way) * std::clamp(moves.Speed, 0.f, 3.f) / 3.f);
     if (m_currentStride < 0.01f) m_currentStride = moves.Ratio;
-    m_currentStride += (moves.Ratio - m_currentStride) * engine::Clamp01(Time::Delta() * strideSpeed);
+    m_currentStride += (moves.Ratio - m_currentStride) * engine::Clamp01(engine::Time::Delta() * strideSpeed);
     if (m_visible) {
         animator->Set("MoveX"_id, way.x * m_currentStride);
         animator->Set("MoveZ"_id, way.y * m_currentStride);
@@ -184,7 +184,7 @@ void PlayerAcUpdater::ShowFootprints(sim::Frame& frame, bool isMoving) {
 }
 
 void PlayerAcUpdater::ShowState(sim::Frame& frame, CombatState state) {
-    const float seconds = Time::Delta();
+    const float seconds = engine::Time::Delta();
     const auto isAiming = [](CombatState each) { return each == CombatState::Aim || each == CombatState::Attack; };
     const auto enters = [&](CombatState each) { return state == each && m_previousState != each; };
     const sim::WeaponData* weapon = Weapon(frame);

@@ -26,6 +26,8 @@ class EventAbilityEnd;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 
 struct WeaponAnimPack {

@@ -17,6 +17,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(PlayerHurtEffect, SimViewCallbacks, m_Body, m_OffsetVal, m_Elasticity, m_BlinkColor, m_ArmorColor,
           m_BlinkIntensity, m_BlinkTime, m_ArmorIntensity, m_ArmorTime, m_ShieldEffectId, m_ShieldTime,
           m_ShieldFadeTime, m_ShieldSmoothTime, m_ShieldEffectHeight, ShieldAudio)

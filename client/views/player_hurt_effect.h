@@ -16,6 +16,8 @@ struct EffectInst;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 class EffectController;
 
@@ -24,7 +26,7 @@ class PlayerHurtEffect : public SimViewCallbacks {
     // Settings of the template. All times are in seconds.
     Ref<Object> m_Body;                           // the part that is pushed back
     float m_OffsetVal = 0.5, m_Elasticity = 0.1f; // distance; s until it has returned
-    Color m_BlinkColor{255, 255, 255}, m_ArmorColor{255, 255, 255};
+    engine::Color m_BlinkColor{255, 255, 255}, m_ArmorColor{255, 255, 255};
     float m_BlinkIntensity = 1, m_BlinkTime = 0.1f, m_ArmorIntensity = 1, m_ArmorTime = 0.1f;
     // Below 1: no shield. The effect's object has a plate as a child for each of the last hits.
     int m_ShieldEffectId = 0;
@@ -47,7 +49,7 @@ class PlayerHurtEffect : public SimViewCallbacks {
     void OnAvatarPropertyChange(const sim::EventAvatarPropertyChange& event);
     void PlaceBody();
     sim::EffectInst ShieldInst() const;
-    ComponentTask<> ShowShield();
+    engine::ComponentTask<> ShowShield();
     void UpdateShieldEffect();
     void RemoveShield();
 

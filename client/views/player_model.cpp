@@ -14,7 +14,7 @@
 
 namespace client {
 
-COMPONENT(PlayerModel, Component, invisibleTran, normalNode, personalizeNode, deathNode, body)
+COMPONENT(PlayerModel, engine::Component, invisibleTran, normalNode, personalizeNode, deathNode, body)
 
 // --- Nodes
 

@@ -7,14 +7,14 @@
 //     Object* model = co_await PlayerModel::GetModel(skinId, &parent);      PlayerModel::RecycleModel(skinId, model);
 namespace client {
 
-using namespace engine;
+using engine::Object, engine::Ref;
 
-class PlayerModel : public Component {
+class PlayerModel : public engine::Component {
   public:
     // Settings of the template.
     Ref<Object> invisibleTran;                          // everything but the death mark
     Ref<Object> normalNode, personalizeNode, deathNode; // the character, its disguise, the mark where it died
-    Ref<CharacterModel> body;
+    Ref<engine::CharacterModel> body;
 
     void UpdateDeath(bool isDeath);
     void UpdateShowInvisible(bool shown);

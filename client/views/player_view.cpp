@@ -34,6 +34,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(PlayerView, SimViewCallbacks, yOffset, yOffset2, maxTransferHeight, deathDelayTime, deathDelayShowTime,

@@ -14,6 +14,8 @@ struct Skeleton;
 }
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class UIOtherPlayerInfo;
 
 class PlayerView : public SimViewCallbacks, public HandPoints {
@@ -28,7 +30,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     // Ticks from death until the body disappears, and until the death mark appears.
     int deathDelayTime = 120, deathDelayShowTime = 10;
     Ref<Object> modelParent;
-    Ref<ModelRenderer> ring;
+    Ref<engine::ModelRenderer> ring;
     Ref<Object> m_AimTarget; // visible while the player aims at the character, unless that would reveal it
 
     WeaponView* Weapon() const { return m_weapon.Get(); } // null: no model is loaded
@@ -47,7 +49,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
 
   private:
     lockstep::EntityHandle Entity() const;
-    ComponentTask<> InitView(lockstep::EntityHandle entity, int32_t skinId);
+    engine::ComponentTask<> InitView(lockstep::EntityHandle entity, int32_t skinId);
     void TakeModel(Object& model, int32_t skinId);
     void DropModel();
     void NotifyInstantiated(sim::Frame& frame);
@@ -67,7 +69,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     Ref<PlayerModel> m_playerModel;
     Ref<WeaponView> m_weapon;
     Ref<client::PlayerAcUpdater> m_acUpdater;
-    Ref<Skeleton> m_skeleton;
+    Ref<engine::Skeleton> m_skeleton;
     Ref<client::CameraVisibility> m_cameraVisibility;
     Ref<UIOtherPlayerInfo> m_playerInfo;
     bool m_isLying = false;

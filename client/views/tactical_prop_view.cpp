@@ -23,6 +23,7 @@
 
 namespace client {
 
+using namespace engine;
 using lockstep::EntityHandle;
 
 COMPONENT(UIGeneralModelView, SimViewCallbacks)

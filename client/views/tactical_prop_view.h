@@ -10,6 +10,8 @@ struct TacticalPropData;
 } // namespace sim
 namespace client {
 
+using engine::Object, engine::Ref;
+
 // Beside or below an entity view: shows the model that the entity's ModelContainer names.
 class UIGeneralModelView : public SimViewCallbacks {
   public:

@@ -4,6 +4,8 @@
 
 namespace client {
 
+using engine::Ref;
+
 // Shows an info panel above a destructible object while the object is visible.
 class UIDamageableView : public engine::Component {
   public:

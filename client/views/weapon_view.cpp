@@ -24,6 +24,7 @@
 
 namespace client {
 
+using namespace engine;
 using sim::CombatState;
 
 COMPONENT(WeaponEffect, Component, AttackEffect, flashTime, AttackAudio, ReloadAudio, SwitchAudio, EmptyAudio)

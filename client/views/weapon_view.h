@@ -6,10 +6,12 @@
 
 namespace client {
 
+using engine::Object, engine::Ref;
+
 class AudioSourceInfo;
 
 // Component of a weapon's hand model: muzzle flash and sounds.
-class WeaponEffect : public Component {
+class WeaponEffect : public engine::Component {
   public:
     Ref<Object> AttackEffect; // muzzle flash
     float flashTime = 0.06f;  // s

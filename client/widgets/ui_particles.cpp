@@ -7,6 +7,8 @@
 
 namespace client {
 
+using namespace engine;
+
 COMPONENT(UIParticlesManager, Component, StencilID)
 COMPONENT(UIParticlesMask, engine::Mask, ForceRefresh, m_RenderType, EnableAlphaClip, AlphaClip)
 COMPONENT(UIParticlesController, Component, m_ParticlesMask, m_RenderType)

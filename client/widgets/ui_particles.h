@@ -6,7 +6,7 @@
 // Clipping of particle effects in panels with nested masks. The manager assigns stencil ids to the masks by their
 // depth; masks and effects pass the ids to their materials.
 namespace client {
-using namespace engine;
+using engine::Object, engine::Ref;
 
 enum class UIMaskType : int32_t { Image, Mask };
 ENUM_NAMES(UIMaskType, Image, Mask)
@@ -14,7 +14,7 @@ ENUM_NAMES(UIMaskType, Image, Mask)
 enum class UIParticlesType : int32_t { Front, Back, Mask };
 ENUM_NAMES(UIParticlesType, Front, Back, Mask)
 
-struct UIParticlesManager : Component {
+struct UIParticlesManager : engine::Component {
     int32_t StencilID = 1; // id of the first level
     static void UpdateUIParticlesMask(const Object& parent, int32_t stencil);
     void OnEnable() override { UpdateUIParticlesMask(Owner(), StencilID); }
@@ -40,7 +40,7 @@ class UIParticlesMask : public engine::Mask {
     engine::MaterialPtr m_material;
 };
 
-struct UIParticlesController : Component {
+struct UIParticlesController : engine::Component {
     Ref<UIParticlesMask> m_ParticlesMask;
     UIParticlesType m_RenderType = UIParticlesType::Front;
     void UpdateUIParticlesRenderer();

@@ -10,14 +10,13 @@
 #include "sim/model/event_values.h"
 #include "sim/model/harm_source.h"
 #include "sim/model/prop_type.h"
+#include "sim/model/record.h"
 
 namespace lockstep {
 class FrameCore;
 class HitList3D;
 } // namespace lockstep
 namespace sim {
-
-using namespace lockstep;
 
 struct Bullet;
 struct EffectInst;

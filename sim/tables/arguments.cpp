@@ -50,7 +50,7 @@ std::vector<int32_t> ParseIntArguments(std::string_view data, const std::vector<
 }
 
 void ParseIntArguments(std::string_view data, std::vector<int32_t>* list) {
-    ForEachPiece(data, [&](std::string_view piece) { list->push_back(ParseFixedNum(piece).ToInt()); });
+    ForEachPiece(data, [&](std::string_view piece) { list->push_back(lockstep::ParseFixedNum(piece).ToInt()); });
 }
 
 std::vector<ArgumentValue> ParseArguments(std::string_view data) {
@@ -65,14 +65,14 @@ std::vector<ArgumentValue> ParseArguments(std::string_view data) {
     };
     while (p < data.size()) {
         if (data[p] != '(') {
-            values.push_back(ParseFixedNum(take(',')));
+            values.push_back(lockstep::ParseFixedNum(take(',')));
             continue;
         }
         ++p;
         FixedNum part[3];
         size_t count = 0;
         ForEachPiece(take(')'), [&](std::string_view piece) {
-            FixedNum number = ParseFixedNum(piece);
+            FixedNum number = lockstep::ParseFixedNum(piece);
             if (count < 3) part[count] = number;
             ++count;
         });

@@ -12,7 +12,7 @@
 // OverflowError.
 namespace sim {
 
-using namespace lockstep;
+using lockstep::AssetId, lockstep::FixedNum, lockstep::FixedVector2, lockstep::FixedVector3;
 
 using ArgumentValue = std::variant<FixedNum, FixedVector2, FixedVector3>;
 // Returns the integer part. Throws InvalidCastError for a vector.

@@ -4,7 +4,7 @@
 // Sum of the modifiers that an entity holds, each multiplied by its count.
 namespace sim {
 
-using namespace lockstep;
+using lockstep::FixedNum;
 
 struct FilterTerms {
     FixedNum FixedValue;

@@ -37,6 +37,9 @@
 #include "tools/pictures/fingers.h"
 
 namespace client {
+
+using namespace wire;
+
 namespace {
 
 using tests::PrintLine;

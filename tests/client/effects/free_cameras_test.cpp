@@ -9,7 +9,8 @@ namespace client {
 
 struct FreeCameras : testing::Test {
     engine::Application app{{.Title = "Free cameras", .Headless = true}};
-    Object &target = NewObject("Target"), &other = NewObject("Other"), &camera = NewObject("Orbit");
+    Object &target = engine::NewObject("Target"), &other = engine::NewObject("Other"),
+           &camera = engine::NewObject("Orbit");
     CameraFollow3D& orbit = [this]() -> CameraFollow3D& {
         camera.Position = {0, 0, -20};
         return camera.Add<CameraFollow3D>();

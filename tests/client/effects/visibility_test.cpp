@@ -11,6 +11,8 @@
 
 namespace client {
 
+using namespace engine;
+
 TEST(Visibility, UIObjectsStayAboveWhatTheyFollow) {
     Application app({.Title = "Visibility", .Headless = true});
     Camera& camera = NewObject("Camera").Add<Camera>();

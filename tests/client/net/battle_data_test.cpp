@@ -59,7 +59,7 @@ class BattleSetUp : public testing::Test {
 };
 
 TEST_F(BattleSetUp, RoomPacketsBecomePlayers) {
-    MatchRoomPacket room;
+    wire::MatchRoomPacket room;
     room.RoomId = "r";
     room.QueueName = "trio";
     room.Players.resize(3);

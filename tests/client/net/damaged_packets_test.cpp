@@ -10,6 +10,9 @@
 using namespace client;
 
 namespace tests {
+
+using namespace wire;
+
 namespace {
 
 int Many() { // number of packets in each test; the variable DAMAGED_PACKETS overrides it

@@ -54,10 +54,10 @@ TEST_F(Matchmaking, JoinsARoomAndLeavesWithASettlement) {
     EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync()));
 
     Server->Admin(R"({"Act": "start"})");
-    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
+    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == wire::MatchRoomState::Playing; }));
     EXPECT_TRUE(Leave());
     EXPECT_TRUE(BattleResultData::HasSettlement);
-    const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
+    const wire::SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.UserId, Me.PlayerId);
     EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "the player had no hero";
     EXPECT_EQ(Received.find("NetworkError"), std::string::npos);
@@ -172,7 +172,7 @@ TEST_F(Matchmaking, ReconnectsAfterALostConnection) {
     Join();
     MatchUtils::ReconnectInterval = 100;
     Server->Admin(R"({"Act": "start"})");
-    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
+    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == wire::MatchRoomState::Playing; }));
     auto cut = [&] {
         Server->Admin(R"([{"On": "/match/room/check", "Do": "cut", "Times": 3}, {"Act": "drop", "User": )" +
                       std::to_string(Me.PlayerId) + "}]");

@@ -6,6 +6,9 @@
 using namespace client;
 
 namespace tests {
+
+using namespace wire;
+
 namespace {
 
 class TeamRoom : public ServerFixture {

@@ -312,7 +312,7 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
         player.TotalHarmVal = 1200;
     }
     BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(2);
-    SettlePlayerPacket& settled = BattleResultData::SettlementPacket;
+    wire::SettlePlayerPacket& settled = BattleResultData::SettlementPacket;
     settled = {.UserId = me,
                .Stars = 3,
                .PassExp = 40,

@@ -12,6 +12,8 @@
 
 namespace client {
 
+using namespace wire;
+
 // Team rooms, as their host and as a member see them.
 class TeamTest : public LobbyClient {
   protected:

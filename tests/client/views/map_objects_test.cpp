@@ -258,7 +258,7 @@ TEST_F(MapObjects, FiringEnemiesAreVisibleThroughRoofs) {
             panels += info->Owner().IsActiveInScene();
         EXPECT_FALSE(house->IsHidden());
         EXPECT_EQ(panels, shoots);
-        const auto* body = PlayerView::GetView(foe)->Owner().GetBelow<CharacterModel>();
+        const auto* body = PlayerView::GetView(foe)->Owner().GetBelow<engine::CharacterModel>();
         EXPECT_EQ(body->SharedMaterial().RenderQueue >= engine::SceneFeature::FoundFrom, shoots);
     }
 }

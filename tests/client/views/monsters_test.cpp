@@ -51,7 +51,8 @@ TEST(NpcViews, ShowModelPanelAndReactions) {
                 const int age = i - came.try_emplace({entity.Index, entity.Version}, i).first->second;
                 ASSERT_TRUE(shown && (shown->Model() || age < 10));
                 if (!shown->Model()) continue; // still loading
-                EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(Which::All)->model, models.at(npc->Id));
+                EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(engine::Which::All)->model,
+                          models.at(npc->Id));
                 const bool isHidden = shown->Info() && !shown->Visible()->IsVisible();
                 EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "the panel must disappear within a frame";
                 isHidden ? void(hidden.insert(entity.Index)) : void(hidden.erase(entity.Index));
@@ -120,7 +121,7 @@ TEST(NpcViews, DissolveReusedModelsAgain) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Monsters", .Headless = true});
     Object& model = Instantiate(engine::Load<Object>("Packages/Prefabs/Models/Monsters|Dock crab"));
-    const auto* dissolves = model.GetBelow<DissolveController>(Which::All);
+    const auto* dissolves = model.GetBelow<DissolveController>(engine::Which::All);
     ASSERT_TRUE(dissolves);
     for (int monster = 0; monster < 3; ++monster) {
         app.Frame(1 / 30.);
