@@ -4,7 +4,6 @@
 
 #include "engine/reflect/vectors.h"
 #include "engine/scene/object.h"
-#include "engine/scene/ref_value.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/ui_event.h"
 #include "engine/script/bind.h"
@@ -219,7 +218,7 @@ TEST_F(Scripts, ValuesKeepTheirIdentityAndType) {
     EXPECT_EQ(results[1].As<std::string>(), "Login");
 
     Object& object = NewObject("Sender");
-    common::Value args = common::Value::List{1, {}, "three", ToValue(Ref<Object>(&object))};
+    common::Value args = common::Value::List{1, {}, "three", std::make_shared<AnyRef>(&object)};
     Lua.Run("function Dispatch(name, args) return args.n, args[3], args[4].Name, args end");
     common::Value packet = std::make_shared<Item>(Item{"key", 4});
     EXPECT_EQ(Lua.Make(packet)["count"].As<int>(), 4);
