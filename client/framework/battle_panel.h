@@ -7,10 +7,10 @@ namespace client {
 
 // A panel that is instantiated when first shown, from the prefab T::Path under the layer T::Layer, and destroyed with
 // the battle:
-//     class UIBigMap : public engine::Component, public BattlePanel<UIBigMap> {
-//         static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Battle/BigMap.prefab", *Layer = "UIGame45";
+//     class UIInfoControl : public engine::Component, public BattlePanel<UIInfoControl> {
+//         static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab", *Layer = "UIGame45";
 //     };
-//     UIBigMap::Show();
+//     UIInfoControl::Show();
 // Where the template depends on the battle, Path is a function.
 template <class T>
 class BattlePanel {
