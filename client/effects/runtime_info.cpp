@@ -95,7 +95,10 @@ int RuntimeInfo::CalcDynamicOptimizeLevel() {
         m_DynamicReduceCount = std::max(m_DynamicReduceCount - 1, 0);
         m_DynamicIncreaseCount = DynamicIncreaseThreshold;
     }
-    if (m_DynamicIgnoreCount > 0) return --m_DynamicIgnoreCount, 0;
+    if (m_DynamicIgnoreCount > 0) {
+        --m_DynamicIgnoreCount;
+        return 0;
+    }
     int change = 0;
     if (m_DynamicIncreaseCount < 1) {
         change = 1;

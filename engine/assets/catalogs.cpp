@@ -239,7 +239,10 @@ void Catalogs::CacheBundle(const std::string& file, const BundleOptions& options
 static std::string Unpacked(const AssetLocation& location, bool& isSound) {
     std::string address = Catalogs::AddressOf(location);
     if (address.starts_with(Catalogs::PackageFolder())) return "";
-    if (!fs::is_regular_file(address)) return isSound = false, "";
+    if (!fs::is_regular_file(address)) {
+        isSound = false;
+        return "";
+    }
     const BundleOptions& options = *location.Bundle;
     std::string folder = Catalogs::CacheFolder() + "/" + options.Name + "/" + options.Hash + "/files";
     try {

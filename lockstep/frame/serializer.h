@@ -29,7 +29,10 @@ class StateSerializer {
     bool Hashing() const { return m_mode == Mode::Checksum; }
     BitPacker& Stream() { return *m_stream; }
     FrameHeap& Heap() { return *m_heap; }
-    uint64_t Hash() { return HashGathered(), m_hash; }
+    uint64_t Hash() {
+        HashGathered();
+        return m_hash;
+    }
 
     void Raw(void* data, size_t bytes) {
         if (m_mode != Mode::Checksum) return m_stream->Raw(data, bytes);

@@ -39,14 +39,20 @@ class Search {
             m_round = 1;
         }
         m_roots.push_back({from, 0, -1, -1, start});
-        if (start == goal) return Finish(0), true;
+        if (start == goal) {
+            Finish(0);
+            return true;
+        }
         SeeAll(start, -1, 0);
         while (!m_open.empty()) {
             std::pop_heap(m_open.begin(), m_open.end(), std::greater<>());
             const Node node = m_nodes[m_open.back() & (MaxNodes - 1)];
             m_open.pop_back();
             const Root& root = m_roots[size_t(node.Root)];
-            if (node.Edge < 0) return Finish(node.Root), true;
+            if (node.Edge < 0) {
+                Finish(node.Root);
+                return true;
+            }
             if (root.Vertex < 0 || root.Cost <= m_reached[size_t(root.Vertex)].Cost) Expand(node);
         }
         return false;

@@ -35,15 +35,13 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     c.Weapon->ReloadTime = 0;
     if (ForbiddenSystem::CheckForbiddenAction(frame, c.Entity, ForbiddenType::Aim))
         return CombatFsmIdle::CheckAndInIdle(frame, c);
-    using CombatFsmIdle::FollowUp;
-    CombatState next;
-    if (CombatFsmIdle::Follow(frame, c, {FollowUp::ReplenishBlood, FollowUp::Switch, FollowUp::Reload}, next))
-        return next;
+    using enum CombatFsmIdle::FollowUp;
+    if (const auto next = CombatFsmIdle::Follow(frame, c, {ReplenishBlood, Switch, Reload})) return *next;
 
     const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
     c.Weapon->LastAimTick = frame.Number();
     if (FixedNum(frame.Number() - c.Weapon->LastAttackTick) >= weapon.AttackInterval) ++c.Weapon->AimTime;
-    if (CombatFsmIdle::Follow(frame, c, {FollowUp::Attack}, next)) return next;
+    if (const auto next = CombatFsmIdle::Follow(frame, c, {Attack})) return *next;
 
     if (InputSystem::IsGiven(c.Avatar->Act)) {
         if (WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single)

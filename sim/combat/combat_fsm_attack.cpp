@@ -111,8 +111,8 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     const int32_t swing = data.Duration - left;
     if (swing > GetPostRock(data.HarmTicks)) {
         using enum CombatFsmIdle::FollowUp;
-        CombatState next;
-        if (CombatFsmIdle::Follow(frame, c, {ReplenishBlood, Switch, ReloadByCommand, Throwing}, next)) return next;
+        if (const auto next = CombatFsmIdle::Follow(frame, c, {ReplenishBlood, Switch, ReloadByCommand, Throwing}))
+            return *next;
     }
     if (left > 0) {
         auto landing = std::find(data.HarmTicks.begin(), data.HarmTicks.end(), swing);

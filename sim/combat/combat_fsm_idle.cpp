@@ -37,41 +37,38 @@ std::initializer_list<FollowUp> FollowUps(CombatState left) {
 
 } // namespace
 
-bool Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states, CombatState& entered) {
+std::optional<CombatState> Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states) {
     for (FollowUp next : states) switch (next) {
         case FollowUp::Aim:
-            if (CombatFsmAim::CheckAim(frame, c)) return entered = CombatFsmAim::InAim(frame, c), true;
+            if (CombatFsmAim::CheckAim(frame, c)) return CombatFsmAim::InAim(frame, c);
             break;
         case FollowUp::Attack:
-            if (CombatFsmAttack::CheckInAttack(frame, c)) return entered = CombatFsmAttack::InAttack(frame, c), true;
+            if (CombatFsmAttack::CheckInAttack(frame, c)) return CombatFsmAttack::InAttack(frame, c);
             break;
         case FollowUp::Reload:
         case FollowUp::ReloadByCommand:
             if (CombatFsmReload::CheckAndReloadBullet(frame, c, next == FollowUp::Reload))
-                return entered = CombatFsmReload::ChangeToReload(frame, c), true;
+                return CombatFsmReload::ChangeToReload(frame, c);
             break;
         case FollowUp::Throwing:
-            if (CombatFsmThrowing::CheckInThrowing(frame, c))
-                return entered = CombatFsmThrowing::ToThrowing(frame, c), true;
+            if (CombatFsmThrowing::CheckInThrowing(frame, c)) return CombatFsmThrowing::ToThrowing(frame, c);
             break;
         case FollowUp::Switch:
-            if (ComBatFsmSwitch::CheckAndSwitchWeapon(frame, c))
-                return entered = ComBatFsmSwitch::ChangeToSwitch(frame, c), true;
+            if (ComBatFsmSwitch::CheckAndSwitchWeapon(frame, c)) return ComBatFsmSwitch::ChangeToSwitch(frame, c);
             break;
         case FollowUp::ReplenishBlood:
             if (ComBatFsmReplenishBlood::CheckReplenishBlood(frame, c))
-                return entered = ComBatFsmReplenishBlood::ToReplenishBlood(frame, c), true;
+                return ComBatFsmReplenishBlood::ToReplenishBlood(frame, c);
             break;
         }
-    return false;
+    return std::nullopt;
 }
 
 CombatState Deal(Frame& frame, const CombatCharacter& c) {
     ProfilerScope scope("CombatFsmIdleState Deal");
     ++c.Fsm->Duration;
-    CombatState next;
-    if (Follow(frame, c, {FollowUp::ReplenishBlood, FollowUp::Switch, FollowUp::Throwing, FollowUp::Reload}, next))
-        return next;
+    using enum FollowUp;
+    if (const auto next = Follow(frame, c, {ReplenishBlood, Switch, Throwing, Reload})) return *next;
     if (c.HasCommand && KnapsackSystem::CheckAndUseTacticalProp(frame, c.Entity)) {
         const TacticalPropData& prop = TacticalPropConfig::GetData(c.Knapsack->TacId);
         int32_t duration = KnapsackSystem::UseTacticalProp(frame, c.Entity);
@@ -80,14 +77,13 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
             return CombatState::Throwing;
         }
     }
-    if (Follow(frame, c, {FollowUp::Aim, FollowUp::Attack}, next)) return next;
+    if (const auto next = Follow(frame, c, {Aim, Attack})) return *next;
     return CombatState::Idle;
 }
 
 CombatState CheckAndInIdle(Frame& frame, const CombatCharacter& c) {
     if (c.Fsm->State == CombatState::Idle) return CombatState::Idle;
-    CombatState next;
-    if (Follow(frame, c, FollowUps(c.Fsm->State), next)) return next;
+    if (const auto next = Follow(frame, c, FollowUps(c.Fsm->State))) return *next;
     c.Fsm->Duration = 0;
     c.Weapon->AimTime = 0;
     return c.Fsm->State = CombatState::Idle;

@@ -40,17 +40,16 @@ CombatState ChangeToReload(Frame&, const CombatCharacter& c) {
 CombatState Deal(Frame& frame, const CombatCharacter& c) {
     ProfilerScope scope("CombatFsmReloadState Deal");
     using enum CombatFsmIdle::FollowUp;
-    CombatState next;
-    if (CombatFsmIdle::Follow(frame, c, {Attack, Aim, Switch}, next)) {
+    if (const auto next = CombatFsmIdle::Follow(frame, c, {Attack, Aim, Switch})) {
         c.Weapon->ReloadTime = 0;
-        return next;
+        return *next;
     }
     const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
     if (weapon.ConsumeBulletNum == 0 || weapon.BulletNum == weapon.ClipSize) {
         c.Weapon->ReloadTime = 0;
         return CombatFsmIdle::CheckAndInIdle(frame, c);
     }
-    if (CombatFsmIdle::Follow(frame, c, {Throwing, ReplenishBlood}, next)) return next;
+    if (const auto next = CombatFsmIdle::Follow(frame, c, {Throwing, ReplenishBlood})) return *next;
     if (!CanReloadBullet(frame, c.Entity)) return CombatFsmIdle::CheckAndInIdle(frame, c);
     if (--c.Fsm->Duration != 0) return CombatState::Reload;
     WeaponUtils::ReloadBullet(frame, c.Entity);

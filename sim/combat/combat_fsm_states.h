@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "sim/combat/combat_fsm_system.h"
 
 // The states of the combat state machine. Each has a handler, Deal, that runs once per tick and returns the next state;
@@ -14,8 +16,8 @@ namespace CombatFsmIdle {
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState CheckAndInIdle(Frame& frame, const CombatCharacter& c);
 enum class FollowUp { Aim, Attack, Reload, ReloadByCommand, Throwing, Switch, ReplenishBlood };
-// Enters the first of the states whose check passes. Returns false if none does.
-bool Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states, CombatState& entered);
+// Enters the first of the states whose check passes, and returns it; none: no check passes.
+std::optional<CombatState> Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states);
 } // namespace CombatFsmIdle
 
 // For single-shot weapons: the stick aims, a command fires.

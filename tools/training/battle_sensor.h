@@ -13,7 +13,10 @@ class BattleSensor : public learning::Sensor {
   public:
     BattleSensor(DUVAgent& agent, std::string name) : m_agent(agent), m_name(std::move(name)) {}
     int Size() const override { return int(m_observations.size()); }
-    int Write(learning::ObservationWriter& writer) override { return writer.AddList(m_observations), Size(); }
+    int Write(learning::ObservationWriter& writer) override {
+        writer.AddList(m_observations);
+        return Size();
+    }
     std::string_view Name() const override { return m_name; }
     virtual void OnNewBattle() { Clear(); }
     std::span<const float> Observations() const { return m_observations; }
