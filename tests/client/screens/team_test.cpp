@@ -223,7 +223,8 @@ TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
     ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     Panel<UIMatchJoinLobby>()->teamCodeInputText->SetText("1234");
     Panel<UIMatchJoinLobby>()->OnClickJoinLobby();
-    ASSERT_TRUE(Await([] { return Reads(Localized("The room has been disbanded")); })) << Log;
+    ASSERT_TRUE(Await([] { return !Team().IsMoving() && Panel<UIMatchJoinLobby>(); })) << Log;
+    EXPECT_TRUE(Reads(Localized("The room has been disbanded")));
     Draw("30e-wrong-code");
     auto* panel = Panel<UIMatchJoinLobby>();
     ASSERT_TRUE(panel && panel->teamCodeInputText->text == "1234") << "a wrong digit can be corrected";
