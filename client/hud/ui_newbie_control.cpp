@@ -11,7 +11,6 @@
 #include "client/framework/object_tools.h"
 #include "client/framework/ui_manager.h"
 #include "client/hud/ui_newbie_text_control.h"
-#include "client/input/ui_move_control.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
@@ -106,13 +105,12 @@ void UINewbieControl::Listen() {
         this, [this](sim::EventHighLightWorldPos& e) { OnHighLightWorldPos(e.Pos, e.textKey); });
 }
 
-static bool UsesMoveControl() { // by the stick or the keys
-    const UIMoveControl* stick = UIMoveControl::Instance.Get();
-    return (stick && stick->IsDown()) || LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)) != glm::vec2(0);
-}
 void UINewbieControl::OnFrame() {
     ShowTips();
-    if (mask->IsActive() && UsesMoveControl()) OnMaskClick(); // the stick is above the mask and takes its taps
+    // The stick is above the introduction, so a push on it closes that. A press doesn't: the thumb may have rested
+    // there since the battle was loading.
+    const bool isMoving = LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)) != glm::vec2(0);
+    if (mask->IsActive() && isMoving) OnMaskClick();
     m_countDown.Update();
     m_steps.Update(RoomData::IsSelfDead());
     if (m_delayTime <= 0) return;

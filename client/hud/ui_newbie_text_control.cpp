@@ -10,13 +10,11 @@
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
-#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
-#include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 #include "lockstep/session/runner.h"
 
@@ -30,7 +28,7 @@ COMPONENT(UINewbieTextControl, engine::Component, title, text, bg, tipAni, tmp, 
 // --- The text
 
 void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
-    m_showTime = 0;
+    m_showTime = 0, m_isPushed = false;
     if (SessionRunner* runner = SessionRunner::Default(); runner && needPause)
         runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
     BattleNewbieData::DefaultTxtId = index;
@@ -83,10 +81,8 @@ void UINewbieTextControl::OnFrame() {
     if (!CanClose() || !m_enableMaskClick) return;
     if (!m_isContinueShown) SetShown(continueTip, true);
     m_isContinueShown = true;
-    // Closes below a resting finger, so that a push at a stick that the text names moves the stick.
-    if (!engine::Pointers::Hold(mask->Owner())) return;
-    engine::Audio::Play(engine::Button::DefaultSound);
-    mask->Click();
+    // A push closes the box, too. It is handed on to the stick below, which the text may be about.
+    if (m_isPushed) mask->Click();
 }
 
 // --- Highlights

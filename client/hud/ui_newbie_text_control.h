@@ -2,7 +2,7 @@
 #include <functional>
 #include <glm/vec3.hpp>
 
-#include "engine/scene/object.h"
+#include "engine/ui/pointer.h"
 
 // The text box of the lessons. It is above all other panels until the player closes it, and can highlight a place or a
 // button. Closing it sends the text's id to the battle's graphs.
@@ -17,7 +17,7 @@ class DuvText;
 struct ButtonEx;
 using engine::Object, engine::Ref;
 
-class UINewbieTextControl : public engine::Component {
+class UINewbieTextControl : public engine::Component, public engine::Draggable {
   public:
     static inline Ref<UINewbieTextControl> Instance;
 
@@ -51,6 +51,8 @@ class UINewbieTextControl : public engine::Component {
     void OnDisable() override;
     void OnDestroy() override;
     void OnFrame() override;
+    void OnBeginDrag(engine::Pointer&) override { m_isPushed = true; }
+    void OnEndDrag(engine::Pointer&) override { m_isPushed = false; }
 
   private:
     void Begin(bool hasHighlight, bool hasHand, bool blocks);
@@ -62,6 +64,7 @@ class UINewbieTextControl : public engine::Component {
 
     float m_showTime = 0;
     bool m_enableMaskClick = false, m_isContinueShown = false;
+    bool m_isPushed = false;            // a finger pushes at the box or its mask
     std::function<glm::vec3()> m_place; // highlighted position in the world; empty: none
     float m_raised = 0;                 // units by which the box is moved up
     Ref<Object> m_target, m_parent;

@@ -208,23 +208,32 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
     app.Frame(0);
 }
 
-// The text covers the stick.
-TEST_F(HudTest, PushingTheStickThatATextNamesClosesTheTextAndWalks) {
+// The move stick is above the introduction and below the first text. A thumb that only rests on it closes neither, a
+// push closes both and walks.
+TEST_F(HudTest, PushingTheStickClosesTheTextsOfALesson) {
     engine::Input::SetUsesTouch(true);
-    OfflineBattleScene battle({.Map = "Yard", .Players = 1});
-    const auto& box = UINewbieTextControl::Instance;
-    const auto canClose = [&] { return box && box->Owner().IsActive() && box->continueTip->IsActive(); };
-    for (int i = 0; i < 1000 && !canClose(); ++i) {
-        app.Frame(1 / 30.);
-        if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->mask->IsActive())
-            lessons->OnMaskClick();
-    }
-    ASSERT_TRUE(canClose());
     const vec2 stick(187, 562);
-    tools::Touch(SDL_FINGERDOWN, 1, stick);
+    tools::Touch(SDL_FINGERDOWN, 1, stick); // while the battle loads
+    OfflineBattleScene battle({.Map = "Yard", .Players = 1});
+    const auto play = [this](int frames) {
+        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    };
+    play(300);
+    const engine::Object& introduction = *UINewbieControl::Find()->mask;
+    const engine::Object& text = UINewbieTextControl::Instance->Owner();
+    EXPECT_TRUE(introduction.IsActive());
     tools::Touch(SDL_FINGERMOTION, 1, stick + vec2(60, 0));
-    for (int i = 0; i < 4; ++i) app.Frame(1 / 30.);
-    EXPECT_FALSE(box->Owner().IsActive());
+    play(4);
+    EXPECT_FALSE(introduction.IsActive());
+    tools::Touch(SDL_FINGERUP, 1, stick);
+
+    play(2);
+    tools::Touch(SDL_FINGERDOWN, 1, stick);
+    play(60);
+    EXPECT_TRUE(text.IsActive());
+    tools::Touch(SDL_FINGERMOTION, 1, stick + vec2(60, 0));
+    play(4);
+    EXPECT_FALSE(text.IsActive());
     EXPECT_EQ(LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)), vec2(1, 0));
     tools::Touch(SDL_FINGERUP, 1, stick);
     app.Frame(0);
