@@ -111,12 +111,9 @@ void Send(Object* to, Fn&& call) {
 
 struct Press {
     Pointer Data;
-    bool IsDown = false;     // the interface handles this press
-    bool IsFree = false;     // a finger that has touched no object
-    bool HasPressed = false; // it has pressed an object, which may be gone
+    bool IsHeld = false; // the finger or the mouse button is down
+    bool IsDown = false; // and the interface handles this press
     Ref<Object> Hovered;
-    bool GoesOn = false; // Draggable::GoesOn: keeps the finger while the dragged object is inactive
-    Ref<Object> Lost;    // the dragged object, while it is inactive
 };
 auto& s_presses = common::PerGame<std::vector<Press>>(); // one per finger seen so far, and the mouse
 
@@ -189,7 +186,7 @@ Pointer EndPress(Press& press) {
     Pointer was = press.Data;
     press.IsDown = false;
     press.Data.IsDragging = false;
-    press.Data.Pressed = press.Data.Dragged = press.Lost = nullptr;
+    press.Data.Pressed = press.Data.Dragged = nullptr;
     return was;
 }
 
@@ -218,12 +215,6 @@ bool Pointers::Hold(const Object& object) {
     });
 }
 
-static bool GoesOn(Object* object) {
-    bool goesOn = false;
-    Send<Draggable>(object, [&](Draggable& it) { goesOn |= it.GoesOn(); });
-    return goesOn;
-}
-
 bool Pointers::Down(int id, vec2 screen, int button) {
     if (IsDown(id)) Cancel(id); // its end was never reported
     Press& press = PressOf(id);
@@ -235,12 +226,10 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     Object* over = press.Data.Over.Get();
     Object* handler = FindHandler<Pressable>(over);
     if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != handler) focus->Deactivate();
-    press.IsFree = !over && id != Pointer::Mouse;
-    press.HasPressed = handler;
+    press.IsHeld = true;
     if (!over) return false;
     press.IsDown = true;
     press.Data.Dragged = FindHandler<Draggable>(over);
-    press.GoesOn = GoesOn(press.Data.Dragged.Get());
     // Only buttons ignore such a press: dragged controls such as sticks react at once.
     if (handler != press.Data.Dragged.Get() && IsAccidentalTap(screen)) handler = nullptr;
     press.Data.Pressed = handler;
@@ -283,7 +272,7 @@ bool Pointers::Move(int id, vec2 screen) {
 
 bool Pointers::Up(int id, vec2 screen) {
     Press& press = PressOf(id);
-    press.IsFree = false;
+    press.IsHeld = false;
     if (id != Pointer::Mouse) Hover(press, nullptr);
     if (!IsDown(id)) return false;
     MoveTo(PressOf(id), screen);
@@ -300,7 +289,7 @@ bool Pointers::Up(int id, vec2 screen) {
 }
 
 void Pointers::Cancel(int id) {
-    PressOf(id).IsFree = false;
+    PressOf(id).IsHeld = false;
     if (!IsDown(id)) return;
     Pointer pointer = EndPress(PressOf(id));
     Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerCancel(pointer); });
@@ -316,50 +305,31 @@ bool Pointers::Wheel(vec2 screen, vec2 notches) {
     return over != nullptr;
 }
 
-// Resumes a drag on an object that is active again: as if the finger had been put down and moved to where it is.
-static void GoOn(int id) {
-    Press& press = PressOf(id);
-    press.Data.Pressed = press.Data.Dragged = std::exchange(press.Lost, nullptr);
-    press.Data.IsDragging = true;
-    Pointer now = press.Data, then = now;
-    then.Position = then.PressPosition;
-    Send<Pressable>(now.Pressed.Get(), [&](Pressable& it) { it.OnPointerDown(then); });
-    Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) { it.OnDrag(now); });
-}
-
-// Assigns a resting finger without an object to a new object below it that wants it (Draggable::GoesOn).
-static void FindNext(Press& press) {
-    if (!(press.IsDown || press.IsFree) || press.Data.Pressed || press.Data.Dragged || press.Lost) return;
-    // A tap that has closed a panel mustn't fire, but a push moves the stick below.
-    constexpr float Push = 16; // units
-    if (press.HasPressed && glm::distance(press.Data.Position, press.Data.PressPosition) < Push * Screen::Unit())
-        return;
-    // A free finger that slides onto an older object doesn't press it.
-    const vec2 at = press.IsFree ? press.Data.PressPosition : press.Data.Position;
-    Object* below = FindHandler<Draggable>(Pointers::At(at));
-    press.GoesOn = GoesOn(below);
-    if (!press.GoesOn) return;
-    press.IsDown = true, press.IsFree = false;
-    press.Lost = below;
-    // A push that has closed a panel counts from its start.
-    if (!press.HasPressed) press.Data.PressPosition = press.Data.Position;
+// Gives a finger that holds no object to one that wants it (Draggable::GoesOn) and has appeared where the finger was
+// put down: the object is pressed there, and dragged to where the finger is now. So a stick that is shown late, or
+// shown again, moves at once in the direction of the push, and nothing reacts to a finger that has slid onto it.
+static void PressAgain(int id) {
+    const Pointer finger = PressOf(id).Data;
+    bool goesOn = false;
+    Send<Draggable>(FindHandler<Draggable>(Pointers::At(finger.PressPosition)),
+                    [&](Draggable& it) { goesOn |= it.GoesOn(); });
+    if (!goesOn) return;
+    Pointers::Down(id, finger.PressPosition, finger.Button);
+    Pointers::Move(id, finger.Position);
 }
 
 // Ends presses on objects that were destroyed or deactivated. The finger still belongs to the interface until it is
 // lifted.
 void Pointers::Step() {
     WatchPanel();
-    std::vector<int> back;
+    std::vector<int> idle;
     for (Press& press : s_presses) {
-        FindNext(press);
-        if (press.IsDown && IsActive(press.Lost)) back.push_back(press.Data.Id);
         if (!IsActive(press.Data.Pressed)) press.Data.Pressed = nullptr;
-        if (IsActive(press.Data.Dragged)) continue;
-        if (press.GoesOn && press.Data.Dragged) press.Lost = press.Data.Dragged;
-        press.Data.Dragged = nullptr;
-        press.Data.IsDragging = false;
+        if (!IsActive(press.Data.Dragged)) press.Data.Dragged = nullptr, press.Data.IsDragging = false;
+        const bool isIdle = press.IsHeld && !press.Data.Pressed && !press.Data.Dragged;
+        if (isIdle && press.Data.Id != Pointer::Mouse) idle.push_back(press.Data.Id);
     }
-    for (const int id : back) GoOn(id);
+    for (const int id : idle) PressAgain(id);
 }
 
 } // namespace engine

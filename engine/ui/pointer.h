@@ -38,7 +38,7 @@ struct Pressable {
 struct Draggable {
     virtual ~Draggable() = default;
     virtual float DragThreshold() const { return 8; } // units before a drag begins; doubled for fingers
-    // True: also receives fingers already on the screen when it appears, and gets them back when it reappears.
+    // True: when it appears, it is pressed by fingers that were put down there before.
     virtual bool GoesOn() const { return false; }
     virtual void OnBeginDrag(Pointer&) {}
     virtual void OnDrag(Pointer&) {}

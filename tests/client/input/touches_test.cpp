@@ -536,7 +536,7 @@ TEST_F(Touches, AThumbThatWasDownBeforeTheStickAppearedSteers) {
     ExpectAtRest("a page covers the stick");
     page.Destroy();
     Play(3);
-    ExpectAtRest("the thumb hasn't moved yet");
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "the push counts from where the thumb was put down";
     Replay({{0, Drag, 1, "Move", {0, 20}}});
     EXPECT_LT(LocalInput::GetMoveAxis(slot).x, -0.9f);
     Replay({{0, Up, 1, "Move"}});

@@ -23,6 +23,19 @@ struct DragListener : Component, Draggable, DropTarget {
 };
 COMPONENT(DragListener, Component)
 
+struct StickListener : Listener, Draggable {
+    bool GoesOn() const override { return true; }
+    float DragThreshold() const override { return 0; }
+    void OnPointerDown(Pointer& finger) override { m_from = finger.Position, Record("down", finger); }
+    void OnDrag(Pointer& finger) override {
+        s_heard += "push" + std::to_string(int(std::round((finger.Position - m_from).x / Screen::Unit()))) + ' ';
+    }
+
+  private:
+    vec2 m_from{0};
+};
+COMPONENT(StickListener, Listener)
+
 struct PointerTest : InterfaceTest {
     PointerTest() { s_heard.clear(); }
     static std::string Heard() {
@@ -83,6 +96,43 @@ TEST_F(PointerTest, DestroyedObjectsLoseTheirPressAndTheFingerStaysTaken) {
     EXPECT_TRUE(Pointers::Move(0, At(0, 0)));
     EXPECT_TRUE(Pointers::Up(0, At(0, 0)));
     EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(PointerTest, AStickTakesFingersThatWerePutDownWhereItAppears) {
+    constexpr const char *Nothing = R"("Active": false)", *Page = R"("Image": {"raycastTarget": true})";
+    const struct {
+        const char *What, *Above; // an object that disappears when the stick appears
+        int Id;
+        float From, To; // units
+        const char* Heard;
+    } cases[] = {{"a push", Nothing, 0, 10, 40, "Stick.down0 push30 "},
+                 {"a push on a page", Page, 0, 10, 40, "Stick.down0 push30 "},
+                 {"a push beyond the stick", Page, 0, 10, 90, "Stick.down0 push80 "},
+                 {"a resting finger", Page, 0, 10, 10, "Stick.down0 "},
+                 {"a finger on a button", R"("Listener": {})", 0, 10, 10, "Above.down0 Stick.down0 "},
+                 {"a finger that has slid there", Nothing, 0, 90, 10, ""},
+                 {"a finger that has slid there on a page", Page, 0, 90, 10, ""},
+                 {"the mouse", Page, Pointer::Mouse, 10, 40, ""}};
+    for (const auto& each : cases) {
+        Object& stick = Add(R"({"Name": "Stick", "Rect": ["Center", 0, 0, 100, 100], "StickListener": {}})");
+        stick.SetActive(false);
+        Object& above =
+            Add(std::string(R"({"Name": "Above", "Rect": ["Center", 0, 0, 300, 300], )") + each.Above + "}");
+        Step();
+        Pointers::Down(each.Id, At(each.From, 0));
+        Pointers::Move(each.Id, At(each.To, 0));
+        Step();
+        above.Destroy();
+        stick.SetActive(true);
+        Step();
+        EXPECT_EQ(Heard(), each.Heard) << each.What;
+        stick.SetActive(false);
+        Step();
+        Pointers::Up(each.Id, At(each.To, 0));
+        stick.SetActive(true);
+        EXPECT_EQ(Heard(), "") << each.What << ": it was lifted before the stick appeared";
+        stick.Destroy();
+    }
 }
 
 TEST_F(PointerTest, PressesReachTheTopmostObjectThatBlocksThem) {
