@@ -20,7 +20,6 @@
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
-#include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 
@@ -58,18 +57,11 @@ void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
     m_nextText = textId;
     ShowNextText();
 }
-// Until the text is closed: it covers the controls, and crabs would attack players while they read.
-static void PauseFight() {
-    if (auto* runner = lockstep::SessionRunner::Default()) runner->SetUpdateTimeMode(lockstep::UpdateTimeMode::Paused);
-}
 // Waits until the battle is loaded and the player has closed the introduction.
 void UINewbieControl::ShowNextText() {
     const bool isLoading = !tipText->targetOverrideSorting;
     if (!m_nextText || isLoading || (mask && mask->IsActive())) return;
-    const int32_t text = *std::exchange(m_nextText, {});
-    UINewbieTextControl::ShowAt(Owner(), text, {}, false);
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (frame && frame->ChallengeState() == 3) PauseFight(); // crabs come in the third step
+    UINewbieTextControl::ShowAt(Owner(), *std::exchange(m_nextText, {}), {}, false);
 }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
@@ -106,7 +98,6 @@ common::Routine UINewbieControl::PointAt(glm::vec3 place, int32_t textKey) {
     });
     if (monster != lockstep::EntityHandle() && !EntityViewUpdaterPool::ViewOf(monster)) co_return; // killed before
     UINewbieTextControl::ShowAt(middle, textKey);
-    PauseFight();
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
     engine::StartRoutine(*this, PointAt(ToScene(pos), textKey));

@@ -2,6 +2,7 @@
 
 #include "client/bridge/local_command.h"
 #include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/input/desk_key.h"
 #include "client/net/battle_newbie_data.h"
@@ -17,6 +18,8 @@
 #include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"
 #include "lockstep/session/runner.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
 
 namespace client {
 
@@ -25,12 +28,15 @@ using engine::Keep, lockstep::SessionRunner, lockstep::UpdateTimeMode;
 COMPONENT(UINewbieTextControl, engine::Component, title, text, bg, tipAni, tmp, highLightHand, highLight, continueTip,
           mask, delayTime, targetOverrideSorting, Close, OnMaskClick)
 
+static void SetTimeMode(UpdateTimeMode mode) {
+    if (SessionRunner* runner = SessionRunner::Default()) runner->SetUpdateTimeMode(mode);
+}
+
 // --- The text
 
 void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
     m_showTime = 0, m_isPushed = false;
-    if (SessionRunner* runner = SessionRunner::Default(); runner && needPause)
-        runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
+    if (needPause) SetTimeMode(UpdateTimeMode::Paused);
     BattleNewbieData::DefaultTxtId = index;
     SetShown(&Owner(), index > 0);
     m_isContinueShown = false;
@@ -67,7 +73,7 @@ void UINewbieTextControl::OnEnable() {
 void UINewbieTextControl::OnDisable() {
     DeskKey::OnPress.RemoveOwner(this);
     PutBack();
-    if (SessionRunner* runner = SessionRunner::Default()) runner->SetUpdateTimeMode(UpdateTimeMode::EngineTime);
+    SetTimeMode(UpdateTimeMode::EngineTime);
     LocalCommand::SendNewbieTipClick(BattleNewbieData::DefaultTxtId);
 }
 void UINewbieTextControl::OnDestroy() {
@@ -77,6 +83,9 @@ void UINewbieTextControl::OnFrame() {
     if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
     m_showTime += engine::Time::Delta();
     FollowPlace();
+    // The box covers the controls, so a monster would attack players while they read.
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (frame && frame->CountOf<sim::Npc>() > 0) SetTimeMode(UpdateTimeMode::Paused);
     // Without mask clicks only a tap on the highlight closes the box.
     if (!CanClose() || !m_enableMaskClick) return;
     if (!m_isContinueShown) SetShown(continueTip, true);

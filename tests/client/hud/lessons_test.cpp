@@ -23,6 +23,7 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
+#include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -153,6 +154,25 @@ TEST_F(HudLessonsTest, TheBattlePausesUntilTheHighlightedControlIsPressed) {
     EXPECT_NE(lessons->countDown->text, left);
 }
 
+// A text covers the controls.
+TEST_F(HudLessonsTest, MonstersWaitUntilATextIsClosed) {
+    GameEvent::DispatchEvent("HideUILoadGame");
+    lessons->OnMaskClick();
+    const auto ticks = [this] { // in a second
+        const int32_t from = VorlanTools::GetFrame()->Number();
+        for (int i = 0; i < 10; ++i) app.Frame(0.1);
+        return VorlanTools::GetFrame()->Number() - from;
+    };
+    constexpr int32_t Crab = 4;
+    lessons->OnNewbieTxtEvent(3);
+    EXPECT_GT(ticks(), 20) << "before a monster is there";
+    lockstep::FixedVector3 place(3, 0, 0);
+    sim::NpcConfig::CreateNpc(*VorlanTools::GetFrameVerified(), 0, Crab, 9000, 0, &place, {}, -1, -1);
+    EXPECT_LT(ticks(), 5);
+    lessons->OnNewbieTxtEvent(0); // closes it
+    EXPECT_GT(ticks(), 20);
+}
+
 TEST_F(HudLessonsTest, TheCountdownStartsAfterTheFirstTexts) {
     for (int i = 0; i < 100; ++i) app.Frame(0.1);
     const engine::Object &clock = lessons->countDown->Owner(), &words = UINewbieTextControl::Instance->Owner();
@@ -209,7 +229,7 @@ TEST_F(HudReloadLessonTest, ANearlyEmptyClipShowsHowToReload) {
     EXPECT_TRUE(IsTold() && IsShown());
     Keep(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).ClipSize, 900, 3); // a full clip
     EXPECT_FALSE(IsShown());
-    Keep(1, 900, 40); // the text, which pauses the fight, has a minimum time
+    Keep(1, 900, 40); // the text has a minimum time
     EXPECT_TRUE(IsShown());
     UINewbieTextControl::Instance->Close();
     LocalCommand::SendReloadCommand();
