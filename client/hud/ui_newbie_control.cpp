@@ -16,6 +16,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/ui_dialog_controller.h"
 #include "common/clock.h"
 #include "common/format.h"
 #include "common/log.h"
@@ -38,7 +39,7 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
           lose, img, mask, countDown, birthNode, tipsNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
           abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, newbieLogText, delayTime, OnDemoClick,
-          OnMaskClick, EndToMain, ToLobby)
+          OnMaskClick, EndToMain, OnSkip)
 [[maybe_unused]] static const bool s_isNewbieKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
@@ -168,6 +169,14 @@ void UINewbieControl::ShowFinish() {
 void UINewbieControl::EndToMain() {
     LogTutorial("tutorial_complete");
     ToLobby();
+}
+void UINewbieControl::OnSkip() {
+    UIDialogController::Instance().ShowDialog(
+        "Set_Popup_Quit",
+        [self = Ref<UINewbieControl>(this)] {
+            if (self) self->ToLobby();
+        },
+        UIDialogController::Confirm);
 }
 void UINewbieControl::ToLobby() {
     VorlanConstants::LeaveRoom();

@@ -65,6 +65,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void OnDemoClick();
     void OnMaskClick();
     void EndToMain();
+    void OnSkip();
     void ToLobby();
     void SetLevelInfo(int32_t levelId);
     void LogNewbieLog(const std::string& name);

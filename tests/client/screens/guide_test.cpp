@@ -10,6 +10,7 @@
 #include "client/setup/manager.h"
 #include "client/tables/guide_asset_config.h"
 #include "sim/model/frame.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -34,6 +35,10 @@ class GuideTest : public LobbyClient {
         Press(button);
     }
     void Touch(const char* step) { Node(step)->FindBelow("Dark")->Get<engine::Button>()->Click(); }
+    void SkipLesson() {
+        Any("SkipLesson")->Get<engine::Button>()->Click();
+        EXPECT_TRUE(Until([] { return tests::Press(Localized("Common_Tips_Confirm")); })) << Log;
+    }
     void ReturnToLobby() { // as after a battle
         Manager::Scene().LoadScene("Lobby", {});
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
@@ -69,7 +74,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
 
     // The tutorial comes first, and can be skipped.
     ASSERT_TRUE(Until([&] { return Any("SkipLesson") != nullptr; }, 20'000)) << Log;
-    Any("SkipLesson")->Get<engine::Button>()->Click();
+    SkipLesson();
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "then the requested match starts";
     MatchUtils::CancelMatch({});
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -121,7 +126,7 @@ TEST_F(GuideTest, TheTutorialLeadsIntoARunningBattle) {
         << Log;
     UINewbieControl::Find()->OnMaskClick();
     ASSERT_TRUE(Until([] { return UINewbieTextControl::Instance->Owner().IsActive(); })) << Log;
-    Any("SkipLesson")->Get<engine::Button>()->Click(); // during a dialogue
+    SkipLesson(); // during a dialogue
     ASSERT_TRUE(Until(
         [] {
             const sim::Frame* frame = VorlanTools::GetFrame();
