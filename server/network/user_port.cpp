@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 
 #include <algorithm>
+#include <ranges>
 
 #include "common/errors.h"
 #include "common/format.h"
@@ -91,13 +92,23 @@ void UserPort::HandleQueued() {
 
 // Schools and mobile networks share an address, but so do guest accounts of one person. An address gets as many places
 // as it leaves free, so that two can't lock out all others, but always a hundred: a small server may be for one school.
-// Players may return to their battle even if the server is full.
-bool UserPort::HasRoomFor(int32_t user, uint32_t address) const {
+bool UserPort::MayTakeMore(uint32_t address) const {
     constexpr int Some = 100;
-    const int free = m_services.Options.MaxPlayers - int(m_callers.size());
-    const auto neighbours =
-        std::ranges::count_if(m_callers, [address](const auto& caller) { return caller.second.Address == address; });
-    return IsConnected(user) || m_services.MayReturn(user) || (free > 0 && neighbours < std::max(Some, free));
+    const int free = m_services.Options.MaxPlayers - int(m_places.size());
+    return std::ranges::count(std::views::values(m_places), address) < std::max(Some, free);
+}
+bool UserPort::HasRoomFor(int32_t user, uint32_t address) {
+    std::erase_if(m_places, [this](const auto& place) {
+        return !IsConnected(place.first) && !m_services.MayReturn(place.first);
+    });
+    const bool isFull = int(m_places.size()) >= m_services.Options.MaxPlayers;
+    if (m_places.contains(user) || (!isFull && MayTakeMore(address))) return true;
+    std::map<uint32_t, int> taken;
+    for (uint32_t each : std::views::values(m_places)) ++taken[each];
+    const auto& [busiest, count] = *std::ranges::max_element(taken, {}, &std::pair<const uint32_t, int>::second);
+    m_log.Warn("The {0} port refuses players: {1} of its {2} places are taken from {3}", m_name, count,
+               m_services.Options.MaxPlayers, inet_ntoa({busiest}));
+    return false;
 }
 
 void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t address) {
@@ -110,10 +121,7 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
         found = nullptr;
     }
     if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    if (!HasRoomFor(user, address)) {
-        m_log.Warn("The {0} port has no place for another player at {1}", m_name, inet_ntoa({address}));
-        return m_endpoint.Answer(peer, UdpReason::Full);
-    }
+    if (!HasRoomFor(user, address)) return m_endpoint.Answer(peer, UdpReason::Full);
     m_endpoint.Answer(peer, UdpReason::None);
     const auto here = m_callers.find(user);
     // The new connection is from a client that signed in earlier, such as one that was suspended.
@@ -126,7 +134,10 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
         Drop(user);
     }
     Caller& caller = m_callers[user];
-    caller.Peer = peer, caller.Address = address, caller.SignIn = token.SignIn, caller.Since = token.Since;
+    // Somebody who has moved must not use up the places of the network that they have left.
+    if (MayTakeMore(address)) m_places[user] = address;
+    m_places.emplace(user, address);
+    caller.Peer = peer, caller.SignIn = token.SignIn, caller.Since = token.Since;
     m_users[peer] = user;
 }
 

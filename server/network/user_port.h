@@ -34,7 +34,7 @@ class UserPort {
     void Serve(); // handles packets, and sends delayed ones
     bool IsConnected(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
-    bool HasRoomFor(int32_t user, uint32_t address) const; // address: in network byte order
+    bool HasRoomFor(int32_t user, uint32_t address); // address: in network byte order; logs it if not
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
@@ -92,7 +92,6 @@ class UserPort {
   private:
     struct Caller {
         int Peer = 0;
-        uint32_t Address = 0;
         std::string SignIn = {};             // Token::SignIn of the access token
         int64_t Since = 0;                   // Token::Since of the access token
         std::map<uint8_t, FaultRule> Faults; // for the responses to pending requests, by type
@@ -108,6 +107,7 @@ class UserPort {
         std::function<void()> Run;
         int64_t Change = 0; // account change that must be on the disk first
     };
+    bool MayTakeMore(uint32_t address) const; // places, unless the server is full
     void OnHandshake(int peer, const std::string& identity, uint32_t address);
     void OnDisconnected(int peer);
     void OnEvent(int32_t user, UdpEvent event);
@@ -133,7 +133,10 @@ class UserPort {
     std::string m_name;
     ThrottledLog m_log;
     wire::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;      // by user
+    std::map<int32_t, Caller> m_callers; // by user
+    // Addresses that have taken a place, by user. Players keep theirs while they are connected or may return to their
+    // battle, also from another address, which counts from then on if it may have one more.
+    std::map<int32_t, uint32_t> m_places;
     std::unordered_map<int, int32_t> m_users; // by peer
     std::map<int32_t, QueuedEvents> m_queued; // by user
     FairShare<int32_t> m_turns;               // users by handling time in microseconds, for m_queued

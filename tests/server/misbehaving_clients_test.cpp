@@ -266,43 +266,50 @@ TEST_F(MisbehavingClients, CantFloodTheChatToAll) {
     EXPECT_LT(received, 5'000'000u) << "unlimited it would be nine million bytes";
 }
 
-// An address gets as many places as it leaves free, but always a hundred.
-TEST(FullServer, KeepsPlacesForOtherAddresses) {
-    server::GameServer server({.MaxPlayers = 250});
-    server.Start();
-    std::vector<std::unique_ptr<RawClient>> crowd;
-    auto places = [&](const char* from) {
-        const size_t before = crowd.size();
-        while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
+struct FullServer : testing::Test {
+    // Connects players at this address until one is refused, and returns their number.
+    size_t Fill(const char* from) {
+        const size_t before = m_crowd.size();
+        while (m_crowd.emplace_back(std::make_unique<RawClient>(Server, from))->Connect(RawClient::Matches)) {
         }
-        crowd.pop_back();
-        return crowd.size() - before;
-    };
-    EXPECT_EQ(places("127.0.0.2"), 125u);
-    EXPECT_EQ(places("127.0.0.3"), 100u);
+        m_crowd.pop_back();
+        return m_crowd.size() - before;
+    }
+    void SetUp() override { Server.Start(); }
+    server::GameServer Server{{.MaxPlayers = 250}};
+
+  private:
+    std::vector<std::unique_ptr<RawClient>> m_crowd;
+};
+
+// An address gets as many places as it leaves free, but always a hundred.
+TEST_F(FullServer, KeepsPlacesForOtherAddresses) {
+    EXPECT_EQ(Fill("127.0.0.2"), 125u);
+    EXPECT_EQ(Fill("127.0.0.3"), 100u);
     const std::string search = R"({"QueueName":"battle_royale_single"})";
-    const RawClient late(server);
+    const RawClient late(Server);
     EXPECT_NE(late.Post("/match/ticket/create", search).find("TicketId"), std::string::npos);
-    EXPECT_EQ(places("127.0.0.4"), 25u);
+    EXPECT_EQ(Fill("127.0.0.4"), 25u);
     EXPECT_NE(late.Post("/match/ticket/create", search).find(wire::ServerFull), std::string::npos);
 }
 
-TEST(FullServer, LetsPlayersReturnToTheirBattle) {
-    server::GameServer server({.MaxPlayers = 250});
-    server.Start();
-    RawClient ann(server, "127.0.0.2");
-    ASSERT_TRUE(RawClient::Enter({&ann}));
-    std::vector<std::unique_ptr<RawClient>> crowd;
-    auto fill = [&] {
-        for (const char* from : {"127.0.0.2", "127.0.0.3", "127.0.0.4"})
-            while (crowd.emplace_back(std::make_unique<RawClient>(server, from))->Connect(RawClient::Matches)) {
-            }
-    };
-    fill();
-    server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(ann.Id) + "}");
-    ASSERT_TRUE(ann.Until([&] { return ann.Peer == 0; }, 5000));
-    fill(); // also takes the lost place
-    EXPECT_TRUE(ann.Connect(RawClient::Matches));
+// Otherwise an address could get all places by joining battles in turn, and return to them at once.
+TEST_F(FullServer, KeepsPlacesOfAbsentPlayersCounted) {
+    RawClient ann(Server, "127.0.0.2"), ben(Server, "127.0.0.2");
+    ASSERT_TRUE(RawClient::Enter({&ann, &ben}));
+    for (RawClient* each : {&ann, &ben}) {
+        Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(each->Id) + "}");
+        ASSERT_TRUE(each->Until([&] { return each->Peer == 0; }, 5000));
+    }
+    EXPECT_EQ(Fill("127.0.0.2"), 123u);
+    EXPECT_EQ(Fill("127.0.0.3") + Fill("127.0.0.4"), 125u);
+    RawClient moved(Server, "127.0.0.5");
+    moved.Token = ann.Token;
+    EXPECT_TRUE(moved.Connect(RawClient::Matches));
+    EXPECT_TRUE(ben.JoinMatch() && ben.Leave());
+    Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(ben.Id) + "}");
+    EXPECT_EQ(Fill("127.0.0.2"), 0u);
+    EXPECT_EQ(Fill("127.0.0.6"), 1u);
 }
 
 // The latest packet of this type from the lobby's port; without one, the given default.
