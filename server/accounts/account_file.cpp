@@ -41,9 +41,7 @@ AccountFile::FileLock::~FileLock() { close(File); }
 AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
     : m_fileLock(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onCommitted(std::move(onKept)) {
     accounts.Load(Read());
-    // This changes the file, so Read checks it first. On a full disk the mode can't change, which only costs speed.
-    if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
-        throw SQLite::Exception(m_data.getHandle(), problem);
+    if (!m_isNew) UseLog(); // changes the file, so Read checks it first
     m_data.exec("PRAGMA synchronous = FULL");
     m_thread = std::thread([this] { Work(); });
 } catch (const std::exception& error) {
@@ -57,6 +55,11 @@ AccountFile::~AccountFile() {
     m_added.notify_one();
     m_thread.join();
     m_data.tryExec("PRAGMA journal_mode = DELETE"); // leaves a single file, without -wal
+}
+// Commits are faster with a write-ahead log. On a full disk the mode can't change.
+void AccountFile::UseLog() {
+    if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
+        throw SQLite::Exception(m_data.getHandle(), problem);
 }
 
 // Older servers stored everything in one JSON file.
@@ -151,7 +154,7 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
             change.exec();
         }
         writing.commit();
-        m_isNew = false;
+        if (std::exchange(m_isNew, false)) UseLog();
     } catch (const std::exception& error) {
         if (!m_fails.exchange(true))
             common::SimLog::Error("{0} can't be written, so changes of accounts may be lost: {1}", m_data.getFilename(),

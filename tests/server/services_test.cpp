@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <ranges>
@@ -10,6 +11,7 @@
 #include "common/content.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/session/protocol.h"
+#include "server/accounts/account_file.h"
 #include "server/battles/match_rooms.h"
 #include "server/battles/matchmaking.h"
 #include "server/battles/team_rooms.h"
@@ -399,6 +401,16 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     pass();
     EXPECT_EQ(All.Accounts.Find(named), nullptr);
     EXPECT_NE(All.Accounts.Find(player), nullptr);
+}
+
+// On a full disk a server couldn't start again with a file that has no tables yet.
+TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
+    const std::string file = testing::TempDir() + "empty" + std::to_string(getpid()) + ".db";
+    {
+        const AccountFile data(file, All.Accounts, [](int64_t) {});
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(file));
+    std::filesystem::remove(file);
 }
 
 } // namespace
