@@ -100,7 +100,7 @@ int Live(std::deque<Client>& clients, double seconds) {
 double Cost(int people) {
     Services services({}, ServerTables::Load());
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
-    auto rooms = std::make_shared<MatchRooms>(services, 0);
+    const auto rooms = services.Matches = std::make_shared<MatchRooms>(services, 0);
     services.Tickets = std::make_shared<Matchmaking>(services);
     std::deque<Client> clients;
     for (int room = 0; room < Rooms; ++room) {
