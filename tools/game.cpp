@@ -69,11 +69,6 @@ static void QuitWithTerminal() {
 int main(int count, char** arguments) {
     try {
         const std::string_view what = count > 1 ? arguments[1] : "";
-        const bool isKnown = what.empty() || what == "fight";
-        if (!isKnown && what.find(':') == what.npos) {
-            std::fprintf(stderr, "A server is given as ADDRESS:PORT. For all else there is, see ./play --help\n");
-            return 2;
-        }
         QuitWithTerminal();
         client::LoggerManager::OpenConsole();
         if (!what.empty() && what != "fight") client::GameSetting::SetServerUrl("http://" + std::string(what));
