@@ -71,7 +71,8 @@ int main(int count, char** arguments) {
         const std::string_view what = count > 1 ? arguments[1] : "";
         QuitWithTerminal();
         client::LoggerManager::OpenConsole();
-        if (!what.empty() && what != "fight") client::GameSetting::SetServerUrl("http://" + std::string(what));
+        if (!what.empty() && what != "fight")
+            client::GameSetting::SetServerUrl((what.find("://") == what.npos ? "http://" : "") + std::string(what));
         client::HotUpdateManager::UseEarlierDownloads(); // before the application loads its first assets
         if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");

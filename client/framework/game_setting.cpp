@@ -42,7 +42,7 @@ void SetServerUrl(const std::string& url, bool isOwn) {
     s_isLocalServer = isOwn;
     ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
     if (url.empty()) return;
-    std::string host = s_serverUrl.substr(scheme + 3);
+    std::string host = s_serverUrl.starts_with("http://") ? s_serverUrl.substr(scheme + 3) : "";
     engine::AllowPlainHttp(host.substr(0, host.find_first_of(":/")));
 }
 

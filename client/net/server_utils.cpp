@@ -5,8 +5,10 @@
 #include <map>
 
 #include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
+#include "client/net/http_utils.h"
 #include "client/net/lobby_service.h"
 #include "common/errors.h"
 #include "common/format.h"
@@ -157,8 +159,21 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
         co_await common::Delay(100);
 }
 
+// The server given at start-up tells its UDP ports: the port of its address may be a proxy's. That of the ping service
+// comes before that of the team rooms.
+static common::Task<> FindQueryPort() {
+    const std::string url = GameSetting::ServerUrl();
+    if (url.empty()) co_return;
+    auto answer = co_await HttpUtils::GetAsync<wire::ServerInfo>(url + "/lobby/server/info/get");
+    if (!answer || !answer->Data || AllNodes().empty()) co_return;
+    const std::string& teams = answer->Data->LobbyConnectInfo;
+    for (MatchServerData& node : *g_allNodes)
+        if (node.lobbyUrl == url) node.queryPort = std::atoi(teams.c_str() + teams.find(':') + 1) - 1;
+}
+
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
     int64_t start = TimeUtils::NowLongTimeStamp();
+    co_await FindQueryPort();
     co_await TestBestNodeAsync(totalCount);
     LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", TimeUtils::NowLongTimeStamp() - start));
     if (ActiveNodes.empty()) {

@@ -1,7 +1,5 @@
 #include "client/tables/match_queue_config.h"
 
-#include <charconv>
-
 #include "client/framework/game_setting.h"
 #include "client/tables/table_load.h"
 #include "common/text.h"
@@ -23,17 +21,14 @@ struct Queues {
         }
     }
 };
-// Applies a server address given at start-up. Its ping service uses the next port.
+// Applies a server address given at start-up.
 void MoveTo(MatchServerData& node, const std::string& url) {
-    const size_t host = url.find("://") + 3, colon = url.find(':', host);
-    int port = 0;
-    if (colon == std::string::npos || std::from_chars(&url[colon + 1], url.data() + url.size(), port).ec != std::errc())
-        return;
+    const size_t start = url.find("://") + 3;
+    const std::string host = url.substr(start, url.find(':', start) - start);
     node.lobbyUrl = url;
-    // Resolved, since responses are matched by address.
-    node.queryIp = UdpSocket::AddressOf(url.substr(host, colon - host));
-    node.queryPort = port + 1;
-    if (!node.queryIp.starts_with("127.")) node.nameKey = url.substr(host, colon - host);
+    node.queryIp = UdpSocket::AddressOf(host); // resolved, since responses are matched by address
+    node.queryPort = 0;                        // the server tells it, see ServerUtils::CheckBastNodeAsync
+    if (!node.queryIp.starts_with("127.")) node.nameKey = host;
 }
 
 struct Nodes {

@@ -2,10 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include "client/framework/game_setting.h"
+
 using namespace client;
 using namespace wire;
 
 namespace {
+
+TEST(HttpUtils, RequestsToAnHttpsServerAreNeverUnencrypted) {
+    GameSetting::SetServerUrl("https://play.example");
+    const engine::WebReply reply = HttpUtils::Send("GET", "http://play.example", {}, std::nullopt).Wait();
+    EXPECT_NE(reply.ErrorText.find("Protocol"), std::string::npos) << reply.ErrorText;
+    GameSetting::SetServerUrl("");
+}
 
 TEST(HttpUtils, ReadsEveryKindOfAnswer) {
     struct Case {

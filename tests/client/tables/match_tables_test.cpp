@@ -28,7 +28,7 @@ TEST_F(MatchQueues, AreFoundByNameAndNodesAreNumbered) {
     for (auto [ms, level] : {std::pair(99, 0), {100, 1}, {299, 1}, {300, 2}})
         EXPECT_EQ(MatchQueueConfig::GetMsLevel(ms), level) << ms;
 
-    for (const char* server : {"http://127.0.0.1:8100", "http://127.0.0.1:9200"}) {
+    for (const char* server : {"http://127.0.0.1:8100", "https://127.0.0.1"}) {
         GameSetting::SetServerUrl(server);
         EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, server) << "the server address has changed";
     }
