@@ -152,7 +152,8 @@ void GameServer::Stop() {
 
 int GameServer::Port() const { return m_parts->Http->Port(); }
 std::string GameServer::BaseUrl() const {
-    return "http://" + m_parts->Shared.Options.Address + ":" + std::to_string(Port());
+    const std::string& address = m_parts->Shared.Options.Address;
+    return "http://" + (address == "0.0.0.0" ? "127.0.0.1" : address) + ":" + std::to_string(Port());
 }
 void GameServer::Admin(const std::string& order) {
     m_parts->OnMainThread([&] { m_parts->Switches.Apply(order); });
