@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <string>
 #include <thread>
 
@@ -54,6 +55,8 @@ int Run(int count, char** texts) {
         options.Nodes.push_back({node.substr(0, colon), delay});
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
+    if (!options.Cdn.empty() && !std::filesystem::is_directory(options.Cdn))
+        throw common::ArgumentError("--cdn: there is no folder " + options.Cdn);
     options.ExemptsLocalhost = options.Tests;
     if (!options.Tests) options.Version = server::ServerTables::ContentVersion();
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
