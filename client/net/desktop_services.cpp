@@ -56,8 +56,9 @@ class DesktopAuth : public AuthService {
         if (GameSetting::ServerUrl().empty()) throw RequestFailedError("No server is named.");
         engine::WebCall call =
             engine::SendWeb({.Url = GameSetting::ServerUrl() + "/lobby/server/info/get", .Timeout = 10'000});
-        WebReply reply = co_await call; // any HTTP status proves that the server can be reached
-        if (reply.Status == 0) throw RequestFailedError(reply.ErrorText);
+        WebReply reply = co_await call;
+        if (reply.Error == engine::WebError::Untrusted) throw UntrustedServerError(reply.ErrorText);
+        if (!reply.IsSuccess()) throw RequestFailedError(reply.ErrorText + reply.Reason);
         m_isInitialized = true;
     }
     bool IsInitialized() const override { return m_isInitialized; }

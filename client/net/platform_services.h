@@ -21,6 +21,9 @@ struct AuthenticationError : common::Error { // refused by the account service
 struct RequestFailedError : common::Error { // no valid answer
     using Error::Error;
 };
+struct UntrustedServerError : RequestFailedError { // it has no valid certificate
+    using RequestFailedError::RequestFailedError;
+};
 // Accounts. Every sign-in raises SignedIn or SignInFailed before its task ends.
 struct AuthService {
     common::Event<> SignedIn, SignedOut, Expired;

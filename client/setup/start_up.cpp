@@ -143,10 +143,10 @@ static void PlayHere() {
 }
 
 // Offers to play on a local server. False: the game can't start one, so no question is shown.
-static bool OfferLocalServer() {
+static bool OfferLocalServer(const char* message = "Start_NoServer") {
     if (!StartUp::StartLocalServer) return false;
     const std::string& url = GameSetting::ServerUrl();
-    UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoServer",
+    UIMessageController::Instance().ShowQuestionBox({.Message = message,
                                                      .Force = true,
                                                      .Args = {url.substr(url.find("://") + 3)},
                                                      .ConfirmText = "Start_OwnServer",
@@ -193,16 +193,20 @@ Task<> StartUp::InitOnlineServices() {
         co_return;
     }
     std::optional<std::string> problem;
+    const char* message = "Start_NoServer";
     try {
         co_await PlatformManager::InitOnlineServices();
         co_await InitVoice();
         CheckUpdate();
+    } catch (const UntrustedServerError& error) {
+        message = "Start_Untrusted";
+        problem = error.what();
     } catch (const std::exception& error) {
         problem = error.what();
     }
     if (!problem) co_return;
     LoggerManager::UError("Failed To Init Vesko Services: " + *problem);
-    if (OfferLocalServer()) co_return;
+    if (OfferLocalServer(message)) co_return;
     UIMessageController::Instance().ShowQuestionBox(
         {.Message = "Service initialization failed. Please try again later!",
          .ConfirmText = "TRY",

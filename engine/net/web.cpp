@@ -226,9 +226,10 @@ class Worker {
         const char* text = m_calls[curl]->ErrorText;
         if (code == CURLE_OK) return End(curl, WebError::None, {});
         End(curl,
-            code == CURLE_OPERATION_TIMEDOUT ? WebError::TimedOut
-            : code == CURLE_WRITE_ERROR      ? WebError::NotSaved
-                                             : WebError::Failed,
+            code == CURLE_OPERATION_TIMEDOUT         ? WebError::TimedOut
+            : code == CURLE_PEER_FAILED_VERIFICATION ? WebError::Untrusted
+            : code == CURLE_WRITE_ERROR              ? WebError::NotSaved
+                                                     : WebError::Failed,
             *text ? text : curl_easy_strerror(code));
     }
     void End(CURL* curl, WebError error, std::string text) {

@@ -27,7 +27,8 @@ struct WebRequest {
     int32_t Timeout = 0; // of the whole request, in milliseconds; 0: none
 };
 
-enum class WebError : uint8_t { None, TimedOut, Cancelled, Failed, NotSaved }; // NotSaved: File can't be written
+// Untrusted: the server's certificate isn't valid. NotSaved: File can't be written.
+enum class WebError : uint8_t { None, TimedOut, Cancelled, Failed, Untrusted, NotSaved };
 
 struct WebReply {
     int Status = 0;     // 0: no response
