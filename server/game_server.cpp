@@ -25,7 +25,11 @@ Services::Services(ServerOptions options, ServerTables tables)
 }
 void Services::Reset() {
     Faults.Rules.clear();
-    Analytics.clear(), Completions.clear(), Feedback.clear(), Crashes.clear(), NextSettlement.clear();
+    Analytics.clear();
+    Completions.clear();
+    Feedback.clear();
+    Crashes.clear();
+    NextSettlement.clear();
     Matches->Clear();
     std::vector<int32_t> users;
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
@@ -78,7 +82,9 @@ struct GameServer::Parts {
         auto echo = std::make_unique<server::Echo>(Shared, first + 1);
         auto teams = std::make_shared<TeamRooms>(Shared, first + 2);
         auto matches = std::make_shared<MatchRooms>(Shared, first + 3);
-        Http = std::move(http), Echo = std::move(echo), Shared.Teams = std::move(teams),
+        Http = std::move(http);
+        Echo = std::move(echo);
+        Shared.Teams = std::move(teams);
         Shared.Matches = std::move(matches);
         Shared.Tickets = std::make_shared<Matchmaking>(Shared);
     }
@@ -93,11 +99,20 @@ struct GameServer::Parts {
     }
     void Run() {
         while (!Ends) {
-            Try([this] { Echo->Serve(), Shared.Teams->Serve(); });
+            Try([this] {
+                Echo->Serve();
+                Shared.Teams->Serve();
+            });
             Try([this] { Shared.Matches->Serve(); });
-            Try([this] { Shared.Teams->Advance(), Shared.Tickets->Advance(); });
+            Try([this] {
+                Shared.Teams->Advance();
+                Shared.Tickets->Advance();
+            });
             Try([this] { Shared.Matches->Advance(); });
-            Try([this] { Shared.DeleteInactiveGuests(), Shared.SaveChanges(); });
+            Try([this] {
+                Shared.DeleteInactiveGuests();
+                Shared.SaveChanges();
+            });
             Shared.Tasks.RunUntil(ServerClock::Steady() + Shared.Matches->Pause());
         }
         const auto& rooms = Shared.Matches->All();

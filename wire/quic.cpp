@@ -252,7 +252,8 @@ QuicConnection::QuicConnection(QuicListener& listener, const sockaddr_in& client
     parameters.original_dcid = head.dcid;
 #if NGTCP2_VERSION_NUM >= 0x010000
     parameters.original_dcid_present = 1;
-    settings.token = head.token, settings.tokenlen = head.tokenlen;
+    settings.token = head.token;
+    settings.tokenlen = head.tokenlen;
 #else
     settings.token = head.token;
 #endif

@@ -187,7 +187,10 @@ void UdpEndpoint::BeginToClose(Peer& peer, UdpReason reason) {
     if (peer.State == Peer::Phase::Closing) return;
     // One client may open any number of connections, each in place of the one before, and acknowledge nothing.
     const QuicTime patience = m_closing++ < m_options.MaxClosing ? ClosingTime : 0;
-    peer.State = Peer::Phase::Closing, peer.Reason = reason, peer.End = Now() + patience, peer.Due = m_due = 0;
+    peer.State = Peer::Phase::Closing;
+    peer.Reason = reason;
+    peer.End = Now() + patience;
+    peer.Due = m_due = 0;
 }
 
 void UdpEndpoint::Open(Command& command) {
@@ -257,13 +260,16 @@ void UdpEndpoint::ReceiveFrom(int socket, T take) {
     sockaddr_in from[BatchSize];
     iovec parts[BatchSize];
     mmsghdr datagrams[BatchSize] = {};
-    for (size_t i = 0; i < BatchSize; ++i)
-        parts[i] = {data[i], sizeof data[i]}, datagrams[i].msg_hdr = Head(from[i], parts[i]);
+    for (size_t i = 0; i < BatchSize; ++i) {
+        parts[i] = {data[i], sizeof data[i]};
+        datagrams[i].msg_hdr = Head(from[i], parts[i]);
+    }
     const QuicTime begun = Now();
     for (QuicTime now = begun; now - begun < MaxReadTime; now = Now()) {
         const int got = recvmmsg(socket, datagrams, BatchSize, 0, nullptr);
         for (int i = 0; i < got; ++i) {
-            m_counted.BytesIn += datagrams[i].msg_len, ++m_counted.PacketsIn;
+            m_counted.BytesIn += datagrams[i].msg_len;
+            ++m_counted.PacketsIn;
             take(from[i], {data[i], datagrams[i].msg_len}, now);
         }
         if (got < int(BatchSize)) return;
@@ -335,7 +341,8 @@ QuicConnection::Sender UdpEndpoint::To(const Peer& peer) {
         return [this, &peer](auto& to, auto data) {
             const auto* address = reinterpret_cast<const sockaddr*>(&to);
             if (sendto(peer.Socket, data.data(), data.size(), 0, address, sizeof to) < 0) m_error = errno;
-            m_counted.BytesOut += int64_t(data.size()), ++m_counted.PacketsOut;
+            m_counted.BytesOut += int64_t(data.size());
+            ++m_counted.PacketsOut;
         };
     return [this](auto& to, auto data) { Gather(to, data); };
 }
@@ -348,8 +355,10 @@ void UdpEndpoint::SendGathered() {
     mmsghdr datagrams[BatchSize] = {};
     for (size_t i = 0; i < m_out.size(); ++i) {
         Outgoing& out = m_out[i];
-        parts[i] = {out.Data, out.Size}, datagrams[i].msg_hdr = Head(out.To, parts[i]);
-        m_counted.BytesOut += int64_t(out.Size), ++m_counted.PacketsOut;
+        parts[i] = {out.Data, out.Size};
+        datagrams[i].msg_hdr = Head(out.To, parts[i]);
+        m_counted.BytesOut += int64_t(out.Size);
+        ++m_counted.PacketsOut;
     }
     for (size_t sent = 0; sent < m_out.size();) // a datagram that can't be sent is lost
         sent += size_t(std::max(1, sendmmsg(m_socket, datagrams + sent, unsigned(m_out.size() - sent), 0)));
@@ -360,7 +369,8 @@ bool UdpEndpoint::Transmit(Peer& peer, QuicTime now) {
     QuicConnection& connection = *peer.Connection;
     m_error = 0;
     const bool hasSent = connection.Transmit(now, To(peer));
-    peer.Due = (hasSent ? now : std::max(connection.Due(), now)) + MaxTransmitDelay, peer.Unanswered = 0;
+    peer.Due = (hasSent ? now : std::max(connection.Due(), now)) + MaxTransmitDelay;
+    peer.Unanswered = 0;
     const bool isDone = peer.State == Peer::Phase::Closing &&
                         (connection.Unacknowledged() == 0 || !connection.IsOpen() || now >= peer.End);
     if (connection.IsOver() || isDone) return false;

@@ -47,7 +47,10 @@ void UINewbieControl::PlayTextFx() {
     engine::LayOut(*progressRect);
     progressTextFx->Scale.x = progressTextFx->Scale.z =
         text.Parent()->IsActive() ? (text.Rect->Position.x + 20) * 1.5f : 0;
-    for (auto* animation : progressTextFx->AllBelow<engine::Animation>()) animation->Rewind(), animation->Play();
+    for (auto* animation : progressTextFx->AllBelow<engine::Animation>()) {
+        animation->Rewind();
+        animation->Play();
+    }
     for (auto* sparks : progressTextFx->AllBelow<engine::ParticleSystem>()) sparks->Play();
 }
 
@@ -76,7 +79,10 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     if (!frame) return found;
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
         const float away = glm::distance(ToScene(frame->Get<lockstep::Pose3D>(entity).Position), place);
-        if (away < distance) distance = away, found = entity;
+        if (away < distance) {
+            distance = away;
+            found = entity;
+        }
     }
     return found;
 }

@@ -35,7 +35,8 @@ static void SetTimeMode(UpdateTimeMode mode) {
 // --- The text
 
 void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
-    m_showTime = 0, m_isPushed = false;
+    m_showTime = 0;
+    m_isPushed = false;
     if (needPause) SetTimeMode(UpdateTimeMode::Paused);
     BattleNewbieData::DefaultTxtId = index;
     SetShown(&Owner(), index > 0);

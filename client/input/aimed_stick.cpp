@@ -32,7 +32,10 @@ void AimedStick::OnAwake() {
     joystick->onTouchMove.Add(
         [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
             if (!IsAvailable()) return;
-            if (!joystick->limitDrag) PlaceThumb(thumb), ShowThumbs(false);
+            if (!joystick->limitDrag) {
+                PlaceThumb(thumb);
+                ShowThumbs(false);
+            }
             OnTouch(axis, isCancel);
         },
         this);

@@ -204,7 +204,10 @@ void BattleIndicator::Refresh(sim::Frame& frame) {
     const float height = ToFloat(m_CurIndicatorData.GetLocusHeight(frame, Entity()));
     const float speed = ToFloat(m_CurIndicatorData.GetLocusVelocity(frame, Entity()));
     SetShown(locus, height > 0 && speed > 0);
-    if (locus) locus->Height = height, locus->Velocity = speed;
+    if (locus) {
+        locus->Height = height;
+        locus->Velocity = speed;
+    }
     SetShown(anchor, !m_CurIndicatorData.AnchorEnable.empty() && !m_CurIndicatorData.AnchorDisable.empty());
     if (anchor) anchor->Offset = {0, ToFloat(m_CurIndicatorData.IndicatorHeight) + AnchorHeight, 0};
     m_refresh = true;
@@ -248,10 +251,14 @@ void BattleIndicator::Place(sim::Frame& frame) {
     const float reach = ToFloat(data.GetCastRange(frame, Entity())) * glm::length(m_Dir);
     const vec3 target = from + way * reach;
     if (locus) {
-        locus->From = from + vec3(0, 1, 0), locus->To = target;
+        locus->From = from + vec3(0, 1, 0);
+        locus->To = target;
         locus->Height = ToFloat(data.GetLocusHeight(frame, Entity())) * glm::length(m_Dir); // short throws fly low
     }
-    if (anchor) anchor->SetPos(target), anchor->Scale = {1, 1, 1};
+    if (anchor) {
+        anchor->SetPos(target);
+        anchor->Scale = {1, 1, 1};
+    }
     if (!m_Effect) return;
 
     const float size = ToFloat(data.GetEffectRange(frame, Entity()));

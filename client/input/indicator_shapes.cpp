@@ -226,7 +226,10 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
         if (hit.Entity == viewer) continue; // the shooter doesn't stop their own shots
         ObstacleType type;
         const bool stops = Stops(frame, hit, through, type);
-        if (stops && !isStopped) end = ToScene(hit.Point), isStopped = true;
+        if (stops && !isStopped) {
+            end = ToScene(hit.Point);
+            isStopped = true;
+        }
         // Shots pass through teammates and dead characters.
         if (!stops && (!IsVisibleCharacter(frame, hit.Entity) || type == ObstacleType::Wall ||
                        sim::SquadUtils::Flag(frame, hit.Entity) == flag))

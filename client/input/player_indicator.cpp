@@ -25,7 +25,10 @@ void PlayerIndicator::Show(sim::Frame& frame, engine::Object& view, EntityHandle
     const bool isWatched = !CameraFollow::IsFollowSelf() && entity == CameraFollow::Followed();
     auto* shown = view.Get<PlayerIndicator>();
     if (!isWatched) {
-        if (shown) SetShown(shown->m_AngleIndicatorObj, false), SetShown(shown->m_enemyIndicator, false);
+        if (shown) {
+            SetShown(shown->m_AngleIndicatorObj, false);
+            SetShown(shown->m_enemyIndicator, false);
+        }
         return;
     }
     if (!shown) {

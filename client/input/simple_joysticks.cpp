@@ -65,7 +65,8 @@ void AttackJoystick::OnPointerDown(Pointer& pointer) {
     const vec2 at = pointer.In(Owner());
     ShowCancel(true);
     PlaceAt(at);
-    m_moveDistance = 0, m_downPos = at;
+    m_moveDistance = 0;
+    m_downPos = at;
     Update(at);
     IsDown = true;
     onTouchBegin.Raise(Axis);
@@ -108,7 +109,8 @@ void GeneralJoystick::Update(vec2 at) {
     Axis = m_moveDistance < moveThreshold ? vec2(0) : Towards(at, m_originPosition);
 }
 void GeneralJoystick::OnPointerDown(Pointer& pointer) {
-    m_moveDistance = 0, m_downPos = pointer.In(Owner());
+    m_moveDistance = 0;
+    m_downPos = pointer.In(Owner());
     Update(m_downPos);
     IsDown = true;
     onTouchBegin.Raise(Axis);

@@ -85,10 +85,12 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     Owner().SetSiblingIndex(std::numeric_limits<int>::max());
     m_targetPos = at;
     PlaceAt(at);
-    m_isDown = true, IsCancel = false;
+    m_isDown = true;
+    IsCancel = false;
     m_joystickAxis = Normalized(axis);
     m_dragAssist.Begin(at);
-    m_writtenTick = -1, m_isTap = false;
+    m_writtenTick = -1;
+    m_isTap = false;
     ShowCancel(true);
     m_slipGuard.Clear();
 }
@@ -122,7 +124,8 @@ void UIAttackControl::OnTouchEnd(vec2 origin, bool isCancel) {
     m_dragAssist.End();
     Lift(origin, isCancel);
     if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && !isCancel) SingleAttack(*frame);
-    m_isDown = false, m_joystickAxis = vec2(0);
+    m_isDown = false;
+    m_joystickAxis = vec2(0);
 }
 void UIAttackControl::OnClickJoystick(vec2 origin, vec2 axis, bool isCancel) {
     Lift(origin, isCancel);
@@ -130,13 +133,15 @@ void UIAttackControl::OnClickJoystick(vec2 origin, vec2 axis, bool isCancel) {
         m_joystickAxis = Normalized(axis);
         SingleAttack(*frame);
     }
-    m_isDown = false, m_joystickAxis = vec2(0);
+    m_isDown = false;
+    m_joystickAxis = vec2(0);
 }
 void UIAttackControl::OnReset(vec2 origin) {
     m_targetPos = origin;
     PlaceAt(origin);
     ShowCancel(false);
-    m_isDown = false, IsCancel = true;
+    m_isDown = false;
+    IsCancel = true;
     m_joystickAxis = vec2(0);
 }
 

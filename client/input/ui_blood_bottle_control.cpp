@@ -47,7 +47,10 @@ void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
     if (amount != m_bloodBottleVal) {
         m_bloodBottleVal = amount;
         for (engine::Text* text : {bloodBottleValText.Get(), cancelText.Get()})
-            if (text) text->text = std::to_string(amount), text->color = amount > 0 ? textColor2 : textColor1;
+            if (text) {
+                text->text = std::to_string(amount);
+                text->color = amount > 0 ? textColor2 : textColor1;
+            }
         for (engine::Image* image : {bloodBottleImg.Get(), cancelImg.Get()})
             if (image) image->fillAmount = float(amount) / float(std::max(1, bottle->BloodMaxVal));
     }

@@ -41,7 +41,13 @@ void UIMoveControl::OnAwake() {
     joystick->onTouchEnd.Add([this](vec2 origin, vec2, bool) { End(origin); }, this);
     joystick->onClick.Add([this](vec2 origin, vec2, bool) { End(origin); }, this);
     // A press that the system cancels raises only this event.
-    joystick->onReset.Add([this](vec2 origin) { m_targetPos = origin, PlaceAt(origin), Hold(false, vec2(0)); }, this);
+    joystick->onReset.Add(
+        [this](vec2 origin) {
+            m_targetPos = origin;
+            PlaceAt(origin);
+            Hold(false, vec2(0));
+        },
+        this);
 }
 void UIMoveControl::OnDestroy() {
     StickControl::OnDestroy();
@@ -49,7 +55,8 @@ void UIMoveControl::OnDestroy() {
 }
 
 void UIMoveControl::Hold(bool isDown, vec2 axis) {
-    m_isDown = isDown, m_axis = axis;
+    m_isDown = isDown;
+    m_axis = axis;
     SetShown(back2Node, !isDown);
 }
 void UIMoveControl::End(vec2 origin) {

@@ -150,7 +150,9 @@ void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity)
     const bool isShown = frame.GameStatus() == sim::GameStatus::Gaming && fsm && fsm->State != CombatState::Death;
     if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
     if (!isShown) {
-        SetShown(iconImg, false), SetShown(defaultIconImg, false), SetShown(backgroundImg, false);
+        SetShown(iconImg, false);
+        SetShown(defaultIconImg, false);
+        SetShown(backgroundImg, false);
         return;
     }
     SetShown(iconImg, propId != 0);
@@ -166,7 +168,8 @@ void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity)
         isUsable = UpdateCooldown(frame, entity, need);
     } else {
         IsDown = false;
-        SetShown(backgroundImg, false), SetShown(progressImg, false);
+        SetShown(backgroundImg, false);
+        SetShown(progressImg, false);
     }
     if (m_curPropCount != bag->TacVal) {
         m_curPropCount = bag->TacVal;

@@ -325,7 +325,10 @@ void Pointers::Step() {
     std::vector<int> idle;
     for (Press& press : s_presses) {
         if (!IsActive(press.Data.Pressed)) press.Data.Pressed = nullptr;
-        if (!IsActive(press.Data.Dragged)) press.Data.Dragged = nullptr, press.Data.IsDragging = false;
+        if (!IsActive(press.Data.Dragged)) {
+            press.Data.Dragged = nullptr;
+            press.Data.IsDragging = false;
+        }
         const bool isIdle = press.IsHeld && !press.Data.Pressed && !press.Data.Dragged;
         if (isIdle && press.Data.Id != Pointer::Mouse) idle.push_back(press.Data.Id);
     }

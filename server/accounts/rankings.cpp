@@ -15,7 +15,10 @@ void Rankings::Read(const Accounts& accounts, int64_t day) {
 
 void Rankings::Change(const Account& account, const std::string& list, int32_t before) {
     // Another day may also be an earlier one, after the clock was ahead.
-    if (account.TaskDay != m_day) m_lists.clear(), m_day = account.TaskDay;
+    if (account.TaskDay != m_day) {
+        m_lists.clear();
+        m_day = account.TaskDay;
+    }
     Scores& scores = m_lists[list];
     scores.erase({before, account.Data.UserId});
     scores.insert({account.Scores.at(list), account.Data.UserId});

@@ -28,8 +28,11 @@ void PayBattle(Services& services, Account& account, const Order& order) {
     Results results;
     for (int32_t other = 1; other <= 20; ++other) results[other].TeamId = other;
     wire::BattlePlayerResult& own = results[account.Data.UserId];
-    own.TeamId = 99, own.AvatarId = account.Data.AvatarId;
-    own.SelfRank = order.Rank, own.KillNum = order.Kills, own.SurviveTime = order.Ms * 30 / 1000;
+    own.TeamId = 99;
+    own.AvatarId = account.Data.AvatarId;
+    own.SelfRank = order.Rank;
+    own.KillNum = order.Kills;
+    own.SurviveTime = order.Ms * 30 / 1000;
     Settle(services, {&services.Tables.Modes.front(), results}, account);
 }
 

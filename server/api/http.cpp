@@ -196,8 +196,14 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
     ask();
     if (!rule) return answer;
     if (!answer.File.empty()) answer.Body = common::ReadFile(std::exchange(answer.File, {})); // rules change Body
-    if (rule->Do == "delay") Sleep(rule->Ms), ask();
-    if (rule->Do == "silence") Sleep(SilenceTime), answer.How = Answer::End::Closed;
+    if (rule->Do == "delay") {
+        Sleep(rule->Ms);
+        ask();
+    }
+    if (rule->Do == "silence") {
+        Sleep(SilenceTime);
+        answer.How = Answer::End::Closed;
+    }
     if (rule->Do == "empty") answer.Body.clear();
     if (rule->Do == "rubbish")
         answer.Body = rule->Text.empty() ? "<html><body>Welcome to the hotel's network.</body></html>" : rule->Text;

@@ -123,7 +123,8 @@ void HttpService::AddSquads() {
         if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
             throw common::DataError("only a squad's leader may remove members");
         if (Account* member = accounts.Find(user); member && member->Data.SquadId == id) {
-            accounts.LeaveSquad(*member), accounts.Touch(user);
+            accounts.LeaveSquad(*member);
+            accounts.Touch(user);
             if (removed->size() >= 100'000) removed->clear();
             (*removed)[{id, user}] = m_services.Clock.Now();
         }

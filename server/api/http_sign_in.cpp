@@ -111,7 +111,8 @@ void HttpService::AddSignIn() {
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<SessionRequest>();
         const Token session = accounts.EndSession(request.SessionToken, request.Stays);
-        m_services.Teams->EndSignIn(session), m_services.Matches->EndSignIn(session);
+        m_services.Teams->EndSignIn(session);
+        m_services.Matches->EndSignIn(session);
         return Plain(Empty());
     });
     On("POST", "/analytics", Access::Anybody, [&](Call& call) {

@@ -116,7 +116,9 @@ void Referee::Start() {
     m_nextStart = now + ++m_tries * m_program.RetryInterval;
     m_socket = m_program.Connect();
     const auto& [tick, snapshot] = m_battle.State();
-    m_sentTick = tick, m_requestedTick = 0, m_silentSince = 0;
+    m_sentTick = tick;
+    m_requestedTick = 0;
+    m_silentSince = 0;
     constexpr std::byte None[1]{};
     const bool isSent =
         Send(std::as_bytes(std::span(m_map))) && Send(m_setup) && Send(snapshot.empty() ? None : std::span(snapshot));
@@ -150,7 +152,8 @@ void Referee::Read() {
     wire::PacketReader fields(answer);
     uint64_t checksum = 0;
     wire::BattleResult result;
-    fields.Get(checksum), fields.Get(result);
+    fields.Get(checksum);
+    fields.Get(result);
     if (checksum != 0) m_battle.SetChecksum(result.Tick, checksum);
     if (const auto state = fields.Rest(); !state.empty()) {
         m_battle.SetState({result.Tick, {state.begin(), state.end()}});

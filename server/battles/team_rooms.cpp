@@ -210,8 +210,10 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     if (player.State == LobbyPlayerState::Waiting && room->Packet.State == LobbyRoomState::Playing) ChooseHost(*room);
     // The host has returned to the team's battle.
     if (player.State == LobbyPlayerState::Playing && room->Packet.State == LobbyRoomState::Waiting &&
-        room->Packet.HostId == user && IsInMatch(room->Packet))
-        room->Packet.State = LobbyRoomState::Playing, room->IsChanged = true;
+        room->Packet.HostId == user && IsInMatch(room->Packet)) {
+        room->Packet.State = LobbyRoomState::Playing;
+        room->IsChanged = true;
+    }
     BroadcastPlayer(*room, user, user);
     return UpdatePlayerRetCode::Success;
 }
@@ -368,7 +370,8 @@ bool TeamRooms::Broadcast(Room& room, bool isUrgent) {
     if (room.IsChanged) SendEach(members, LobbyPacketType::UpdateRoom, room.Packet);
     for (const LobbyPlayerPacket& player : room.Packet.Players)
         if (room.Changed.contains(player.Id)) SendEach(members, LobbyPacketType::UpdatePlayer, player);
-    room.IsChanged = false, room.Changed.clear();
+    room.IsChanged = false;
+    room.Changed.clear();
     return true;
 }
 

@@ -156,7 +156,9 @@ struct HttpListener::Library {
     }
     static void Complete(void* listener, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
         Client& client = *ClientOf(connection);
-        client.Ready = nullptr, client.Request = {}, client.Answer = {};
+        client.Ready = nullptr;
+        client.Request = {};
+        client.Answer = {};
         static_cast<HttpListener*>(listener)->SetTimeout(client, IdleTimeout);
     }
 };
@@ -183,7 +185,9 @@ bool HttpListener::Bind(const std::string& address, int port, bool isBehindProxy
     m_maxConnections = std::min(files.rlim_cur / 4 * 3, MaxConnections); // leaves descriptors for files
     m_maxAccepted = std::min(files.rlim_cur / 8, MaxAccepted);
     addrinfo wanted{}, *found = nullptr;
-    wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_STREAM;
+    wanted.ai_flags = AI_PASSIVE;
     if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0)
         return errno = EADDRNOTAVAIL, false;
     const int yes = 1, unsent = 128 << 10; // bytes; the default may grow to megabytes per client
@@ -234,7 +238,8 @@ void HttpListener::End() {
 void HttpListener::Serve() {
     (void)!nice(5); // of this thread only: battles have priority
     sigset_t pipe;
-    sigemptyset(&pipe), sigaddset(&pipe, SIGPIPE);
+    sigemptyset(&pipe);
+    sigaddset(&pipe, SIGPIPE);
     pthread_sigmask(SIG_BLOCK, &pipe, nullptr); // from sendfile to a closed connection
     pollfd events[] = {{MHD_get_daemon_info(m_daemon, MHD_DAEMON_INFO_EPOLL_FD)->epoll_fd, POLLIN, 0},
                        {m_wakeEvent, POLLIN, 0},

@@ -137,7 +137,9 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
     // Somebody who has moved must not use up the places of the network that they have left.
     if (MayTakeMore(address)) m_places[user] = address;
     m_places.emplace(user, address);
-    caller.Peer = peer, caller.SignIn = token.SignIn, caller.Since = token.Since;
+    caller.Peer = peer;
+    caller.SignIn = token.SignIn;
+    caller.Since = token.Since;
     m_users[peer] = user;
 }
 

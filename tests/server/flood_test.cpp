@@ -54,7 +54,8 @@ class Flood {
         if (m_calls.size() == Most) {
             const linger none{1, 0}; // reset: else TIME_WAIT uses up the ports
             setsockopt(m_calls.front(), SOL_SOCKET, SO_LINGER, &none, sizeof none);
-            close(m_calls.front()), m_calls.pop_front();
+            close(m_calls.front());
+            m_calls.pop_front();
         }
         m_calls.push_back(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
         sockaddr_in own = To(0), server = To(m_port);
@@ -96,7 +97,9 @@ class Flood {
     }
     static sockaddr_in To(int port) {
         sockaddr_in to{};
-        to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        to.sin_family = AF_INET;
+        to.sin_port = htons(uint16_t(port));
+        to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
         return to;
     }
 
@@ -136,7 +139,10 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
     const int first = people.front()->Tick;
     auto last = begun;
     for (int tick = first; Since(begun) < seconds; std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
-        for (RawClient* each : people) each->Serve(), each->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+        for (RawClient* each : people) {
+            each->Serve();
+            each->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+        }
         if (std::exchange(tick, people.front()->Tick) == tick) continue;
         life.Gap = std::max(life.Gap, Since(last));
         last = Clock::now();

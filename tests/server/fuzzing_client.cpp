@@ -21,7 +21,8 @@ FuzzingClient::FuzzingClient(server::GameServer& server, uint32_t seed)
 }
 
 void FuzzingClient::Step() {
-    InBattle.Serve(), InLobby.Serve();
+    InBattle.Serve();
+    InLobby.Serve();
     if (InBattle.Peer == 0 || m_random() % 500 == 0) { // sometimes as from another device
         InBattle.Connect(RawClient::Matches);
         InBattle.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
@@ -87,7 +88,10 @@ void FuzzingClient::SendToBattle() {
         BattleResult result{m_random() % 2 == 0, InBattle.Room.RoomId, tick - int32_t(m_random() % 60), {}};
         for (const MatchPlayerPacket& player : InBattle.Room.Players) {
             BattlePlayerResult& entry = result.Players.emplace_back();
-            entry.Id = player.Id, entry.TeamId = player.TeamId, entry.KillNum = RandomNumber(), entry.SelfRank = 21;
+            entry.Id = player.Id;
+            entry.TeamId = player.TeamId;
+            entry.KillNum = RandomNumber();
+            entry.SelfRank = 21;
         }
         return InBattle.Send(MatchPacketType::SyncResult, result);
     }

@@ -112,14 +112,20 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
         if (moment == Team) Interrupt(interrupted);
         ASSERT_TRUE(AreTogether()) << m_log << m_crowd.LastWords();
         for (auto& player : m_crowd.Players) player->Order("fight 12");
-        if (moment == Search) Wait(Draw(0, 3000)), Interrupt(interrupted);
+        if (moment == Search) {
+            Wait(Draw(0, 3000));
+            Interrupt(interrupted);
+        }
         auto have = [&](const char* said) {
             return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; });
         };
         ASSERT_TRUE(have("JOINED")) << m_log << m_crowd.LastWords();
         EXPECT_EQ(ann.Printed("JOINED"), ben.Printed("JOINED")) << m_log;
         EXPECT_EQ(ann.Printed("SIDE"), ben.Printed("SIDE")) << m_log;
-        if (moment == Battle) Wait(Draw(0, 15'000)), Interrupt(interrupted);
+        if (moment == Battle) {
+            Wait(Draw(0, 15'000));
+            Interrupt(interrupted);
+        }
         if (moment == Result) {
             ASSERT_TRUE(m_crowd.Until([&] { return interrupted.Count("OVER") == battle; })) << m_log;
             Wait(Draw(0, 5000));

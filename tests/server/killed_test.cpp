@@ -46,7 +46,8 @@ class Killed : public testing::Test {
     void PlayTwoFriends(int number, int patience) {
         RawClient ann(m_port, "0.0.0.0", "Ann " + std::to_string(number)), ben(m_port);
         ann.Patience = ben.Patience = patience;
-        Confirmed("account", ann, "Ann " + std::to_string(number)), Confirmed("account", ben, std::to_string(ben.Id));
+        Confirmed("account", ann, "Ann " + std::to_string(number));
+        Confirmed("account", ben, std::to_string(ben.Id));
 
         const std::string hero = R"("itemId":100500)";
         Admin(R"({"Act": "give", "Items": [1, 1500], "User": )" + std::to_string(ann.Id) + "}");

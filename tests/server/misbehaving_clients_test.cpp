@@ -136,8 +136,11 @@ TEST_F(ReconnectingClients, GetASnapshotOfAnEmptyBattle) {
 
 int OpenConnection(int port, const char* from = "127.0.0.1") {
     sockaddr_in own{}, to{};
-    own.sin_family = AF_INET, inet_pton(AF_INET, from, &own.sin_addr);
-    to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    own.sin_family = AF_INET;
+    inet_pton(AF_INET, from, &own.sin_addr);
+    to.sin_family = AF_INET;
+    to.sin_port = htons(uint16_t(port));
+    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     const int caller = socket(AF_INET, SOCK_STREAM, 0);
     EXPECT_EQ(bind(caller, reinterpret_cast<sockaddr*>(&own), sizeof own), 0);
     EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
@@ -351,7 +354,10 @@ TEST_F(MisbehavingClients, CantFloodOthersByTeamChanges) {
         const std::string data = "{\"a\":\"" + std::string(bytes, 'a') + "\"}";
         client.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, false, stars, data});
     };
-    for (auto& each : crowd) each->Serve(), each->Received = 0;
+    for (auto& each : crowd) {
+        each->Serve();
+        each->Received = 0;
+    }
     int inTime = 0;
     for (int turn = 1; turn <= 40; ++turn) {
         for (size_t i = 3; i < crowd.size(); i += 3) change(*crowd[i], turn, 2000);

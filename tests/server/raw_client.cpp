@@ -38,7 +38,9 @@ RawClient::RawClient(int port, std::string address, const std::string& name)
         name.empty()
             ? Post("/auth/anonymous", "{}")
             : Post("/auth/password", R"({"isLogin":false,"username":")" + name + R"(","password":"my secret"})"));
-    Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
+    Id = user.PlayerId;
+    Token = user.AccessToken;
+    Session = user.SessionToken;
 }
 
 std::string RawClient::Post(const std::string& path, const std::string& body) const {
@@ -56,7 +58,10 @@ void RawClient::SendBytes(const wire::Bytes& bytes, bool isReliable) {
 void RawClient::Serve() {
     for (wire::UdpEvent event; m_endpoint.Poll(event);) {
         if (event.What == wire::UdpEvent::Kind::Connected) Peer = event.Peer;
-        if (event.What == wire::UdpEvent::Kind::Disconnected && event.Peer == m_newest) Peer = 0, ++Connections;
+        if (event.What == wire::UdpEvent::Kind::Disconnected && event.Peer == m_newest) {
+            Peer = 0;
+            ++Connections;
+        }
         if (event.What == wire::UdpEvent::Kind::Received && event.Peer == m_newest) Take(event.Data);
     }
 }

@@ -69,7 +69,10 @@ class Duel {
         Room = All.Matches->All().front().get();
         lockstep::JoinMessage join;
         join.Setup = {sim::Frame::MaxPlayers, 30, 30, SetupOf(Mode.MapName, Room->Packet().Seed)};
-        for (const int32_t user : Users) Room->Join(user), SendSession(user, join);
+        for (const int32_t user : Users) {
+            Room->Join(user);
+            SendSession(user, join);
+        }
         Room->Begin();
         m_factories.Add(std::make_unique<lockstep::SimDebugCommand>());
         m_factories.Add(std::make_unique<lockstep::GroupedCommand>(&m_factories));

@@ -157,7 +157,10 @@ int main(int count, char** texts) {
         if (line.find("The state of tick") != line.npos) return; // expected: states differ
         std::string kind(line.substr(0, 400));
         std::erase_if(kind, [](char c) { return c >= '0' && c <= '9'; });
-        if (errors[kind]++ == 0) std::printf("%.*s\n", int(line.size()), line.data()), std::fflush(stdout);
+        if (errors[kind]++ == 0) {
+            std::printf("%.*s\n", int(line.size()), line.data());
+            std::fflush(stdout);
+        }
     };
     common::SimLog::Init({}, {}, onError, onError);
 

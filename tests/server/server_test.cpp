@@ -210,7 +210,8 @@ TEST(SignIn, AFloodDoesntBlockPlayersAtTheSameAddress) {
 TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
     using namespace lockstep;
     GameMode mode;
-    mode.TeamSize = 2, mode.PlayerCount = 21;
+    mode.TeamSize = 2;
+    mode.PlayerCount = 21;
     SessionCheck check(mode);
     CommandFactories factories;
     factories.Add(std::make_unique<SimDebugCommand>());
@@ -228,7 +229,8 @@ TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
     players.TimeStamp = 1;
     sim::CommandMsg emote;
     EXPECT_TRUE(isHonest(attack) && isHonest(emote));
-    emote.Type = 1, emote.Value = 8009;
+    emote.Type = 1;
+    emote.Value = 8009;
     EXPECT_FALSE(isHonest(emote)) << "an effect that shakes all players' cameras";
     for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
         EXPECT_FALSE(isHonest(*each)) << each->TypeId();
@@ -260,10 +262,15 @@ TEST(SessionCheck, RejectsForgedCommandsAndJoinData) {
 // Players who leave alive get the rank that they would have if they fell then; in modes with respawns the last one.
 TEST(Settlement, PlayersWhoLeaveEarlyGetARank) {
     GameMode life, bounty;
-    life.ModuleType = "Season", bounty.ModuleType = "Reward", bounty.PlayerCount = 12;
+    life.ModuleType = "Season";
+    bounty.ModuleType = "Reward";
+    bounty.PlayerCount = 12;
     auto placeOf = [](const GameMode& mode, int32_t rank, bool hasLeft) {
         Results results;
-        for (int i = 1; i <= 12; ++i) results[i].TeamId = i, results[i].TeamRank = i > 5 ? i : 0;
+        for (int i = 1; i <= 12; ++i) {
+            results[i].TeamId = i;
+            results[i].TeamRank = i > 5 ? i : 0;
+        }
         results[1].SelfRank = results[1].TeamRank = rank;
         SetRank(mode, results, 1, hasLeft);
         return results[1].TeamRank;
@@ -285,7 +292,8 @@ TEST(Settlement, FillsChestsAndTasks) {
     BattlePlayerResult& own = results[account.Data.UserId];
     own.TeamId = own.SelfRank = own.TeamRank = 1;
     own.KillNum = 2;
-    own.SurviveTime = 30'000, own.PickNum = 200;
+    own.SurviveTime = 30'000;
+    own.PickNum = 200;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     SettlePlayerPacket first = Settle(services, {&mode, results}, account),
                        second = Settle(services, {&mode, results}, account);
@@ -398,7 +406,11 @@ TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
 // The key of a task's text determines what counts. Achievements are never reset.
 TEST_F(Prizes, BattleResultsCountForTasksAndAchievements) {
     BattlePlayerResult own;
-    own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
+    own.KillNum = 4;
+    own.PickNum = 7;
+    own.Cure = 250;
+    own.WeaponHarm.W5Val = 30;
+    own.KillEliteNpcNum = 1;
     const GameMode& alone = *All.Tables.ModeOf("battle_royale_single");
     const GameMode& fruit = *All.Tables.ModeOf("fruit_team");
     auto progress = [&](int32_t id) {
@@ -606,7 +618,8 @@ TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
     ServerTables tables = All.Tables;
     auto good = std::ranges::find(tables.HeroTabList, Shelf, &OfferRow::Id);
     auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
-    price->Type2 = "Diamond", price->Value2 = 20;
+    price->Type2 = "Diamond";
+    price->Value2 = 20;
     Give(tables, Me, 1, price->Value1);
     Give(tables, Me, Diamonds, 19);
     EXPECT_FALSE(Buy(tables, Me, "Hero", Shelf));
@@ -640,7 +653,11 @@ TEST_F(Prizes, EachRewardOfABattleHasAReason) {
     std::map<int32_t, BattlePlayerResult> results;
     for (int i = 0; i < 20; ++i) results[i].TeamId = i + 1;
     BattlePlayerResult& own = results[Me.UserId];
-    own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = 1, own.KillNum = 5, own.SurviveTime = 150 * 30;
+    own.TeamId = 99;
+    own.AvatarId = 1001;
+    own.SelfRank = 1;
+    own.KillNum = 5;
+    own.SurviveTime = 150 * 30;
     const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
     const SettlePlayerPacket won = Settle(All, {&mode, results}, Who);
     std::map<std::string, int> reasons;
@@ -655,7 +672,9 @@ TEST_F(Prizes, EachRewardOfABattleHasAReason) {
     EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
 
     // Twenty average battles must pay for a hero.
-    own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
+    own.SelfRank = 11;
+    own.KillNum = 1;
+    own.SurviveTime = 60 * 30;
     const int32_t usual = Settle(All, {&mode, results}, Who).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;

@@ -159,7 +159,10 @@ class TestClient : HeadlessClient {
             };
             const bool presses = team.IsHostByUserId(0) ? std::ranges::all_of(team.RoomData().Players, isReady)
                                                         : !LobbyTeamUtils::IsReady(team.GetPlayerById(0).State);
-            if (presses) Press("Play"), pressed = now;
+            if (presses) {
+                Press("Play");
+                pressed = now;
+            }
             return false;
         });
         Battle(std::atoi(seconds.c_str()));
@@ -391,7 +394,8 @@ int Run(int count, char** texts) {
 
 int main(int count, char** texts) {
     struct sigaction hang {};
-    hang.sa_sigaction = &client::Hang, hang.sa_flags = SA_SIGINFO | SA_RESTART;
+    hang.sa_sigaction = &client::Hang;
+    hang.sa_flags = SA_SIGINFO | SA_RESTART;
     sigaction(SIGUSR1, &hang, nullptr);
     try {
         return client::Run(count, texts);

@@ -83,7 +83,10 @@ struct Connections {
 
     bool AreOpen() const { return Client.IsOpen() && Server && Server->IsOpen(); }
     bool AreOver() const { return Client.IsOver() || (Server && Server->IsOver()); }
-    void TransmitClient() { Client.Transmit(Now, Sender(true)), Deliver(); }
+    void TransmitClient() {
+        Client.Transmit(Now, Sender(true));
+        Deliver();
+    }
     void TransmitServer() {
         if (!Server) return;
         Server->Transmit(Now, Sender(false));
@@ -125,8 +128,10 @@ TEST(Quic, AMalformedFrameDoesntEndTheServer) {
             if (both.Client.IsOpen()) both.Client.Send(Bytes(500), false, both.Now);
             both.TransmitClient();
             g_rogue.IsWriting = false;
-            if (both.AreOpen())
-                both.Server->Send(Bytes(100), false, both.Now), both.Server->Send(Bytes(100), true, both.Now);
+            if (both.AreOpen()) {
+                both.Server->Send(Bytes(100), false, both.Now);
+                both.Server->Send(Bytes(100), true, both.Now);
+            }
             both.TransmitServer();
         }
         opened += both.Server && both.Server->IsOpen();
@@ -140,7 +145,10 @@ TEST(Quic, AKnownIdentityWithoutItsSecretIsRefused) {
     PresharedKey forged("another token");
     forged.Identity = PresharedKey("token").Identity;
     Connections both(1, forged);
-    for (int turn = 0; turn < 10; ++turn) both.TransmitClient(), both.TransmitServer();
+    for (int turn = 0; turn < 10; ++turn) {
+        both.TransmitClient();
+        both.TransmitServer();
+    }
     EXPECT_TRUE(both.Client.IsRefused());
     EXPECT_FALSE(both.Server->IsOpen());
 }
@@ -164,7 +172,8 @@ TEST(Quic, UnreliableMessagesResumeAfterAnOutageWithoutDelay) {
                 both.Server->Send(message, false, both.Now);
                 both.Client.Send(Bytes(50), false, both.Now);
             }
-            both.TransmitClient(), both.TransmitServer();
+            both.TransmitClient();
+            both.TransmitServer();
             for (const auto& message : std::exchange(both.Client.Received, {})) {
                 QuicTime sent;
                 std::memcpy(&sent, message.Data.data(), sizeof sent);
@@ -187,7 +196,8 @@ TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
         if (tick % 120 == 0) ++both.ClientAddress.sin_port;
         if (both.AreOpen()) both.Server->Send(Bytes(50), false, both.Now);
         if (tick % 8 == 0 && both.Now - heard < 300'000'000) both.Client.Send(Bytes(50), false, both.Now);
-        both.TransmitClient(), both.TransmitServer();
+        both.TransmitClient();
+        both.TransmitServer();
         if (!std::exchange(both.Client.Received, {}).empty()) heard = both.Now;
     }
     EXPECT_FALSE(both.AreOver());
@@ -209,7 +219,8 @@ TEST(Quic, AConnectionThatStallsIsClosed) {
             for (int i = 0; i < 5 && both.AreOpen(); ++i)
                 both.Server->Send(Bytes(QuicConnection::MaxUnreliable), false, both.Now);
             if (both.AreOpen()) both.Client.Send(Bytes(90), false, both.Now);
-            both.TransmitClient(), both.TransmitServer();
+            both.TransmitClient();
+            both.TransmitServer();
             if (!std::exchange(both.Client.Received, {}).empty()) heard = both.Now;
         }
         EXPECT_TRUE(both.AreOver() || both.Now - heard < 30 * Tick) << seed;

@@ -85,7 +85,8 @@ struct Udp : testing::TestWithParam<bool> {
                 return !Server.Events.empty() && Server.Last().What == Kind::Handshake;
             };
             if (Await(hasHandshake, 10'000)) return peer;
-            Client.Poll(), Client.Letters.clear();
+            Client.Poll();
+            Client.Letters.clear();
         }
         ADD_FAILURE() << "no handshake";
         return 0;
@@ -189,14 +190,16 @@ TEST_P(Udp, LatePacketsDontReachALaterConnection) {
     for (int i = 0; i < 12; ++i) {
         const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
         ASSERT_TRUE(Await([&] {
-            Server.Poll(), Client.Poll();
+            Server.Poll();
+            Client.Poll();
             return std::ranges::count(Server.Letters, 'H') == i + 1;
         }));
         const int in =
             std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Handshake, &UdpEvent::What)->Peer;
         ServerPort.Answer(in, UdpReason::None);
         ASSERT_TRUE(Await([&] {
-            Server.Poll(), Client.Poll();
+            Server.Poll();
+            Client.Poll();
             return std::ranges::count(Client.Letters, 'C') == i + 1;
         }));
         Await([&] { return Server.Poll(), Client.Poll(), Client.Letters.ends_with('R'); }, 300);

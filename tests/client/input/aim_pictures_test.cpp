@@ -101,7 +101,8 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
     static vec2 PlaceOf(EntityHandle who) { return ToScene(Frame().Get<Pose3D>(who).Position.XZ()); }
     static void Heal(EntityHandle who) {
         auto& health = Frame().Get<sim::Damageable>(who);
-        health.Health = health.MaxHealth, health.ReplyHealth = health.MaxReplyHealth;
+        health.Health = health.MaxHealth;
+        health.ReplyHealth = health.MaxReplyHealth;
     }
     static int HealthOf(EntityHandle who) {
         const auto& health = Frame().Get<sim::Damageable>(who);
@@ -253,7 +254,8 @@ TEST_P(AimIndicators, MatchLandingPointsOfThrows) {
     for (int id : {21001, 21001, 21001, 22001, 23001, 21001, 21001, 22001}) {
         sim::KnapsackUtils::AddTac(Frame(), self, id, 0, false);
         bag.TacVal = 3;
-        use.InCoolDown = true, use.LastUseTick = 0;
+        use.InCoolDown = true;
+        use.LastUseTick = 0;
         Stand(2, 11, 2);
         Joystick& stick = *UIPropControl::Instance->joystick;
         const float strength = Random(.3f, 1);
@@ -273,7 +275,8 @@ TEST_P(AimIndicators, MatchLandingPointsOfThrows) {
             isOver = hasFlown;
             for (auto [entity, prop] : Frame().All<sim::TacticalProp>()) {
                 if (prop->Initiator != self || prop->Id != id || prop->CreateTime < use.LastUseTick2) continue;
-                end = PlaceOf(entity), hasFlown = true;
+                end = PlaceOf(entity);
+                hasFlown = true;
                 isOver = id != 21001 && Frame().Number() > prop->LandingTime;
             }
         }
@@ -291,7 +294,8 @@ TEST_P(AimIndicators, MatchHitsOfAbilities) {
         for (int cast = 0; cast < 3; ++cast) {
             sim::AbilityUtils::ChangeAbility(Frame(), self, id, false, false);
             auto& ability = Frame().Get<sim::AbilityContainer>(self);
-            ability.StartCoolDownTick = -10000, ability.InCoolDown = true;
+            ability.StartCoolDownTick = -10000;
+            ability.InCoolDown = true;
             Stand(1.5f, 9, 2);
             ASSERT_EQ(Frame().Get<sim::AbilityContainer>(self).Id, id);
             Joystick& stick = *UIAbilityControl::Instance->joystick;

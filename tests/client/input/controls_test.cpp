@@ -31,13 +31,23 @@ using glm::vec2;
 class Stick : public testing::Test {
   protected:
     Stick() : m_object("Stick"), m_stick(m_object.Add<Joystick>()) {
-        m_stick.movableRadius = 100, m_stick.moveThreshold = 10;
+        m_stick.movableRadius = 100;
+        m_stick.moveThreshold = 10;
         m_stick.cancelPoint = {0, 200};
         m_stick.onTouchBegin.Add([this](vec2, vec2) { Told += "begin "; });
-        m_stick.onTouchMove.Add(
-            [this](vec2 thumb, vec2 axis, bool, bool) { Told += "move ", Thumb = thumb, Axis = axis; });
-        m_stick.onTouchEnd.Add([this](vec2, vec2 axis, bool off) { Told += off ? "off " : "end ", Axis = axis; });
-        m_stick.onClick.Add([this](vec2, vec2 axis, bool off) { Told += off ? "off " : "click ", Axis = axis; });
+        m_stick.onTouchMove.Add([this](vec2 thumb, vec2 axis, bool, bool) {
+            Told += "move ";
+            Thumb = thumb;
+            Axis = axis;
+        });
+        m_stick.onTouchEnd.Add([this](vec2, vec2 axis, bool off) {
+            Told += off ? "off " : "end ";
+            Axis = axis;
+        });
+        m_stick.onClick.Add([this](vec2, vec2 axis, bool off) {
+            Told += off ? "off " : "click ";
+            Axis = axis;
+        });
     }
     engine::Object m_object;
     Joystick& m_stick;
@@ -74,7 +84,8 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
     EXPECT_EQ(Told, "begin move click ");
 
     Told.clear();
-    m_stick.limitDrag = false, m_stick.openDragOut = true;
+    m_stick.limitDrag = false;
+    m_stick.openDragOut = true;
     m_stick.Press(0, {0, 0});
     m_stick.DragTo(0, {250, 0});
     EXPECT_EQ(m_stick.downPos, vec2(150, 0));

@@ -34,7 +34,10 @@ struct TouchAimAssist : HudTest {
         BattleNewbieData::Switches.fill(true);
         self = CameraFollow::Self();
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
-            if (entity != self) agent->AIType = sim::AvatarAIType::Training, others.push_back(entity); // doesn't move
+            if (entity != self) { // doesn't move
+                agent->AIType = sim::AvatarAIType::Training;
+                others.push_back(entity);
+            }
         ASSERT_EQ(others.size(), 3u);
     }
     void TearDown() override {
@@ -60,7 +63,8 @@ struct TouchAimAssist : HudTest {
             auto& body = Frame().Get<sim::Damageable>(others[i]);
             body.Health = body.MaxHealth;
             auto& cover = Frame().Get<sim::AvatarInvisible>(others[i]);
-            cover.InvisibleDuration = isHidden ? Frame().Number() + 10 : 0, cover.DetectDistance = 1;
+            cover.InvisibleDuration = isHidden ? Frame().Number() + 10 : 0;
+            cover.DetectDistance = 1;
         }
         auto& hands = Frame().Get<sim::WeaponContainer>(self);
         auto& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
@@ -114,7 +118,8 @@ TEST_F(TouchAimAssist, RaisesTheHitRate) {
     int shots = 0, hits = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
         if (e.IsAdd || e.Initiator != self) return;
-        ++shots, hits += e.Other == others[0];
+        ++shots;
+        hits += e.Other == others[0];
     });
     const struct {
         int Weapon;
@@ -215,7 +220,8 @@ TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
         Play(3);
         sim::KnapsackUtils::AddTac(Frame(), self, 21001, 0, false);
         auto& use = Frame().Get<sim::AvatarTacticalProp>(self);
-        use.InCoolDown = true, use.LastUseTick = 0;
+        use.InCoolDown = true;
+        use.LastUseTick = 0;
         Play(3);
         const vec3 said = hold(Prop);
         tools::Touch(SDL_FINGERUP, 2, Prop);
@@ -237,7 +243,8 @@ TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
     for (int id : {104, 105, 107}) {
         sim::AbilityUtils::ChangeAbility(Frame(), self, id, false, false);
         auto& ability = Frame().Get<sim::AbilityContainer>(self);
-        ability.StartCoolDownTick = -10000, ability.InCoolDown = true;
+        ability.StartCoolDownTick = -10000;
+        ability.InCoolDown = true;
         Play(10);
         hold(Ability);
         EXPECT_EQ(Frame().Get<sim::Avatar>(self).Act, lockstep::FixedVector2()) << id << ": the held stick has no push";

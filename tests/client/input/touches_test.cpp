@@ -101,11 +101,13 @@ class Touches : public BattleTest {
         SDL_Event event{};
         event.type = what;
         if (what == SDL_MOUSEMOTION) {
-            event.motion.x = int(at.x), event.motion.y = int(at.y);
+            event.motion.x = int(at.x);
+            event.motion.y = int(at.y);
         } else {
             event.button.button = SDL_BUTTON_LEFT;
             event.button.state = what == SDL_MOUSEBUTTONDOWN ? SDL_PRESSED : SDL_RELEASED;
-            event.button.x = int(at.x), event.button.y = int(at.y);
+            event.button.x = int(at.x);
+            event.button.y = int(at.y);
         }
         SDL_PushEvent(&event);
         for (int i = 0; i < frames; ++i) app.Frame(seconds);
@@ -317,7 +319,8 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
         Frame().Get<sim::Knapsack>(self).TacVal = 3;
         SDL_Event event{};
         event.type = SDL_MOUSEMOTION;
-        event.motion.x = 790, event.motion.y = 330;
+        event.motion.x = 790;
+        event.motion.y = 330;
         SDL_PushEvent(&event);
         TapKey(SDL_SCANCODE_G);
         Play(6);
@@ -578,7 +581,8 @@ TEST_F(HudTest, ThumbsPutDownBeforeTheFightSteerAndFire) {
         };
         while (VorlanTools::GetFrame()->GameStatus() != when) play(1);
         play(30);
-        tools::Touch(Down, 1, walks), tools::Touch(Down, 2, fires);
+        tools::Touch(Down, 1, walks);
+        tools::Touch(Down, 2, fires);
         while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) play(1);
         play(10);
         tools::Touch(Drag, 1, walks + vec2(60, 0));
@@ -586,7 +590,8 @@ TEST_F(HudTest, ThumbsPutDownBeforeTheFightSteerAndFire) {
         const int slot = CameraFollow::GetEntityInput(true);
         EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0)) << int(when);
         EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << int(when);
-        tools::Touch(Up, 1, walks), tools::Touch(Up, 2, fires);
+        tools::Touch(Up, 1, walks);
+        tools::Touch(Up, 2, fires);
         play(1);
     }
     app.Frame(0);
@@ -700,7 +705,8 @@ TEST_F(Touches, ThumbsThatGoOnFiringDontLeaveTheBattle) {
     for (const char* control : {"AttackStick", "AbilityStick", "PropStick", "Bottle", "Reload", "Move"})
         places.push_back(PlaceOf({0, Down, 1, control}));
     sim::HarmInfo harm;
-    harm.Val = 100000, harm.SourceEntity = self;
+    harm.Val = 100000;
+    harm.SourceEntity = self;
     sim::CombatUtils::DealDamage(Frame(), self, harm);
     Play(3);
     const engine::Object& panel = *engine::Scene::Find("WatchNode");
@@ -722,7 +728,8 @@ class DyingHero : public Touches, public testing::WithParamInterface<const char*
 TEST_P(DyingHero, ReleasesTheSticks) {
     Hold(GetParam());
     sim::HarmInfo harm;
-    harm.Val = 100000, harm.SourceEntity = self;
+    harm.Val = 100000;
+    harm.SourceEntity = self;
     for (int i = 0; i < 5 && Frame().Get<sim::CombatFsm>(self).State != sim::CombatState::Death; ++i) {
         sim::CombatUtils::DealDamage(Frame(), self, harm);
         Play(1);

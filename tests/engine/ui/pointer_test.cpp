@@ -26,7 +26,10 @@ COMPONENT(DragListener, Component)
 struct StickListener : Listener, Draggable {
     bool GoesOn() const override { return true; }
     float DragThreshold() const override { return 0; }
-    void OnPointerDown(Pointer& finger) override { m_from = finger.Position, Record("down", finger); }
+    void OnPointerDown(Pointer& finger) override {
+        m_from = finger.Position;
+        Record("down", finger);
+    }
     void OnDrag(Pointer& finger) override {
         s_heard += "push" + std::to_string(int(std::round((finger.Position - m_from).x / Screen::Unit()))) + ' ';
     }
