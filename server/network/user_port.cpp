@@ -133,10 +133,10 @@ void UserPort::OnHandshake(int peer, const std::string& identity, uint32_t addre
         Kick(user, 1);
         Drop(user);
     }
+    // Players who have moved must not use up the places of the network that they have left.
+    const auto [place, isNew] = m_places.try_emplace(user, address);
+    if (!isNew && MayTakeMore(address)) place->second = address;
     Caller& caller = m_callers[user];
-    // Somebody who has moved must not use up the places of the network that they have left.
-    if (MayTakeMore(address)) m_places[user] = address;
-    m_places.emplace(user, address);
     caller.Peer = peer;
     caller.SignIn = token.SignIn;
     caller.Since = token.Since;
