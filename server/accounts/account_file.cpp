@@ -40,6 +40,9 @@ AccountFile::FileLock::~FileLock() { close(File); }
 
 AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
     : m_fileLock(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onCommitted(std::move(onKept)) {
+    // A full disk has no room for the index of a write-ahead log, without which the file can't even be read. With
+    // exclusive access the index is in memory.
+    if (std::filesystem::space(file).available < 1 << 20) m_data.exec("PRAGMA locking_mode = EXCLUSIVE");
     accounts.Load(Read());
     if (!m_isNew) UseLog(); // changes the file, so Read checks it first
     m_data.exec("PRAGMA synchronous = FULL");
