@@ -1,5 +1,9 @@
 #include "client/framework/game_setting.h"
 
+#include <algorithm>
+#include <cctype>
+#include <span>
+
 #include "common/errors.h"
 #include "common/lifetimes.h"
 #include "engine/assets/catalogs.h"
@@ -35,14 +39,17 @@ std::string ServerKey(std::string_view key) {
     return std::string(key) + (s_isLocalServer || s_serverUrl.empty() ? "" : " " + s_serverUrl);
 }
 
-void SetServerUrl(const std::string& url, bool isOwn) {
-    size_t scheme = url.find("://");
-    if (!url.empty() && scheme == url.npos) throw common::FormatError("\"" + url + "\" is no address of a server");
-    s_serverUrl = url.ends_with('/') ? url.substr(0, url.size() - 1) : url;
+void SetServerUrl(std::string url, bool isOwn) {
+    if (url.ends_with('/')) url.pop_back();
+    const size_t scheme = std::min(url.find("://"), url.size());
+    for (char& letter : std::span(url).first(scheme)) letter = char(std::tolower(uint8_t(letter)));
+    const bool isPlain = url.starts_with("http://");
+    if (!url.empty() && !isPlain && !url.starts_with("https://"))
+        throw common::FormatError("\"" + url + "\" is no address of a server");
+    s_serverUrl = url;
     s_isLocalServer = isOwn;
-    ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
-    if (url.empty()) return;
-    std::string host = s_serverUrl.starts_with("http://") ? s_serverUrl.substr(scheme + 3) : "";
+    ASSETS_CDN_URL = url.empty() ? "" : url + "/cdn";
+    const std::string host = isPlain ? url.substr(scheme + 3) : "";
     engine::AllowPlainHttp(host.substr(0, host.find_first_of(":/")));
 }
 

@@ -10,7 +10,8 @@ using namespace wire;
 namespace {
 
 TEST(HttpUtils, RequestsToAnHttpsServerAreNeverUnencrypted) {
-    GameSetting::SetServerUrl("https://play.example");
+    GameSetting::SetServerUrl("HTTPS://play.example/");
+    EXPECT_EQ(GameSetting::ServerUrl(), "https://play.example");
     const engine::WebReply reply = HttpUtils::Send("GET", "http://play.example", {}, std::nullopt).Wait();
     EXPECT_NE(reply.ErrorText.find("Protocol"), std::string::npos) << reply.ErrorText;
     GameSetting::SetServerUrl("");
