@@ -58,7 +58,8 @@ class DesktopAuth : public AuthService {
             engine::SendWeb({.Url = GameSetting::ServerUrl() + "/lobby/server/info/get", .Timeout = 10'000});
         WebReply reply = co_await call;
         if (reply.Error == engine::WebError::Untrusted) throw UntrustedServerError(reply.ErrorText);
-        if (!reply.IsSuccess()) throw RequestFailedError(reply.ErrorText + reply.Reason);
+        if (reply.Error != engine::WebError::None) throw RequestFailedError(reply.ErrorText);
+        if (!reply.IsSuccess()) throw RequestFailedError("HTTP status " + std::to_string(reply.Status));
         m_isInitialized = true;
     }
     bool IsInitialized() const override { return m_isInitialized; }

@@ -145,10 +145,9 @@ static void PlayHere() {
 // Offers to play on a local server. False: the game can't start one, so no question is shown.
 static bool OfferLocalServer(const char* message = "Start_NoServer") {
     if (!StartUp::StartLocalServer) return false;
-    const std::string& url = GameSetting::ServerUrl();
     UIMessageController::Instance().ShowQuestionBox({.Message = message,
                                                      .Force = true,
-                                                     .Args = {url.substr(url.find("://") + 3)},
+                                                     .Args = {GameSetting::ServerUrl()},
                                                      .ConfirmText = "Start_OwnServer",
                                                      .ConfirmCb = &PlayHere,
                                                      .CancelText = "TRY",

@@ -99,7 +99,7 @@ TEST_F(StartUpTest, AnUnresponsiveServerCanBeReplacedByALocalOne) {
         GameSetting::SetServerUrl(Server->BaseUrl());
     };
     StartUp::CheckNetwork();
-    ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
+    ASSERT_TRUE(Shows("No game server answers at http://127.0.0.1:9. Play on a server of your own?"));
     Press("TRY AGAIN");
     ASSERT_TRUE(Until([&] { // still no response, so the question is shown again
         tests::Press("PLAY HERE");
