@@ -167,8 +167,9 @@ void GameServer::Stop() {
 
 int GameServer::Port() const { return m_parts->Http->Port(); }
 std::string GameServer::BaseUrl() const {
-    const std::string& address = m_parts->Shared.Options.Address;
-    return "http://" + (address == "0.0.0.0" ? "127.0.0.1" : address) + ":" + std::to_string(Port());
+    const ServerOptions& options = m_parts->Shared.Options;
+    const bool isLocal = options.IsBehindProxy || options.Address == "0.0.0.0";
+    return "http://" + (isLocal ? "127.0.0.1" : options.Address) + ":" + std::to_string(Port());
 }
 void GameServer::Admin(const std::string& order) {
     m_parts->OnMainThread([&] { m_parts->Switches.Apply(order); });
