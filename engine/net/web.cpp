@@ -115,8 +115,9 @@ struct WebCall::State {
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
         set(CURLOPT_URL, Request.Url.c_str());
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
-        set(CURLOPT_REDIR_PROTOCOLS_STR,
-            EqualsIgnoringCase(Request.Url.substr(0, 5), "http:") ? "http,https" : "https");
+        // Redirects keep the protocol: after one from http to https, the next request, such as a sign-in, would go out
+        // unencrypted again.
+        set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(Request.Url.substr(0, 5), "http:") ? "http" : "https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);

@@ -28,6 +28,7 @@ class Web : public testing::Test {
             reply.set_content("no", "text/plain");
         });
         m_server.Get("/moved", [](const auto&, auto& reply) { reply.set_redirect("/hello"); });
+        m_server.Get("/secured", [](const auto&, auto& reply) { reply.set_redirect("https://127.0.0.1:1/"); });
         m_server.Get("/slow", [](const auto&, auto& reply) {
             std::this_thread::sleep_for(std::chrono::milliseconds(400));
             reply.set_content("late", "text/plain");
@@ -126,6 +127,11 @@ TEST_F(Web, PlainHttpToOtherMachinesIsRefused) {
         const WebCall call = SendWeb({.Url = url, .Timeout = 2000});
         EXPECT_NE(call.Wait().ErrorText.find("rotocol"), std::string::npos) << url << " " << call.Wait().ErrorText;
     }
+}
+
+TEST_F(Web, RedirectsFromHttpToHttpsAreRefused) {
+    const WebCall call = SendWeb({.Url = Url("/secured")});
+    EXPECT_NE(call.Wait().ErrorText.find("rotocol"), std::string::npos) << call.Wait().ErrorText;
 }
 
 TEST_F(Web, ADownloadedFileIsCompleteOrUnchanged) {
