@@ -152,11 +152,13 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
     g_rttTotalCount = totalCount;
     g_rttCurrentCount = 0;
     co_await common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
-    for (MatchServerData& node : ActiveNodes)
-        if (g_lastAnswers[node.id] < begun) node.rtt = SilentLatency;
-    std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
-    for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100)
+    const auto isSilent = [begun](const MatchServerData& node) { return g_lastAnswers[node.id] < begun; };
+    // Frames may take seconds while a scene loads, and answers are read once a frame.
+    for (int32_t waited = 0; std::ranges::all_of(ActiveNodes, isSilent) && waited < totalCount * 1000; waited += 100)
         co_await common::Delay(100);
+    for (MatchServerData& node : ActiveNodes)
+        if (isSilent(node)) node.rtt = SilentLatency;
+    std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
 }
 
 // The server given at start-up tells its UDP ports: the port of its address may be a proxy's. That of the ping service

@@ -206,6 +206,11 @@ TEST_F(Matchmaking, PicksTheNearestNode) {
     EXPECT_LT(ServerUtils::BestNode.rtt, 100);
     EXPECT_EQ(ServerUtils::Info->MatchUrl, Server->BaseUrl());
 
+    Server->Admin(R"([{"On": "echo", "Do": "delay", "Ms": 700}])"); // longer than a measurement with one round
+    common::Task<> slow = ServerUtils::TestBestNodeAsync(1);
+    ASSERT_TRUE(Until([&] { return slow.IsDone(); }));
+    EXPECT_NE(ServerUtils::ActiveNodes.front().rtt, 999) << "it counts as silent";
+
     Server->Admin(R"([{"On": "echo", "Do": "silence", "Times": 0}])");
     ServerUtils::SetUnlockNodes("");
     ok.reset();
