@@ -35,7 +35,7 @@ constexpr const char* ASSETS_CATALOG_HASH_LOCAL_STR = "aa/catalog.hash";
 
 int UpdateFPS(); // tick rate of the simulation, per second
 
-// The server given with "--server", which replaces those in the client's tables. Empty: none.
+// The server given at start-up, which replaces those in the client's tables. Empty: none.
 const std::string& ServerUrl();                         // "http://127.0.0.1:8100"
 void SetServerUrl(std::string url, bool isOwn = false); // isOwn: the game itself has started this server
 // The storage key of a login: each server has its own accounts and must not receive another's tokens. The game's own
