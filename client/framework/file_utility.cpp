@@ -20,15 +20,16 @@ using common::SimLog::Error, common::SimLog::Info;
 
 namespace {
 
-// Runs a file operation. An exception is logged with `text`, its message as the last argument, and gives false or
-// nothing.
+// Runs a file operation. Returns false after an exception, which is logged with `text`, its message as the last
+// argument.
 template <class Fn, class... Args>
-auto Try(Fn&& action, const char* text, const Args&... args) -> decltype(action()) {
+bool Try(Fn&& action, const char* text, const Args&... args) {
     try {
-        return action();
+        action();
+        return true;
     } catch (const std::exception& error) {
         Error(text, args..., std::string(error.what()));
-        return {};
+        return false;
     }
 }
 
@@ -92,52 +93,52 @@ bool StaysInside(std::string_view path) {
 
 bool SafeWriteAllBytes(const std::string& outFile, std::string_view outBytes) {
     if (outFile.empty()) return false;
-    return Try([&] { return Write(outFile, outBytes), true; }, "SafeWriteAllBytes failed! path = {0} with err = {1}",
-               outFile);
+    return Try([&] { Write(outFile, outBytes); }, "SafeWriteAllBytes failed! path = {0} with err = {1}", outFile);
 }
 bool SafeWriteAllLines(const std::string& outFile, const std::vector<std::string>& outLines) {
     if (outFile.empty()) return false;
     std::string text;
     for (const std::string& line : outLines) text += line + "\n";
-    return Try([&] { return Write(outFile, text), true; }, "SafeWriteAllLines failed! path = {0} with err = {1}",
-               outFile);
+    return Try([&] { Write(outFile, text); }, "SafeWriteAllLines failed! path = {0} with err = {1}", outFile);
 }
 bool SafeWriteAllText(const std::string& outFile, std::string_view text) {
     if (outFile.empty()) return false;
-    return Try([&] { return Write(outFile, text), true; }, "SafeWriteAllText failed! path = {0} with err = {1}",
-               outFile);
+    return Try([&] { Write(outFile, text); }, "SafeWriteAllText failed! path = {0} with err = {1}", outFile);
 }
 
 std::optional<std::string> SafeReadAllBytes(const std::string& inFile) {
     if (!FileExists(inFile)) return {};
-    return Try([&]() -> std::optional<std::string> { return Read(inFile); },
-               "SafeReadAllBytes failed! path = {0} with err = {1}", inFile);
+    std::optional<std::string> bytes;
+    Try([&] { bytes = Read(inFile); }, "SafeReadAllBytes failed! path = {0} with err = {1}", inFile);
+    return bytes;
 }
 
 std::optional<std::vector<std::string>> SafeReadAllLines(const std::string& inFile) {
     if (!FileExists(inFile)) return {};
-    auto read = [&]() -> std::optional<std::vector<std::string>> {
-        std::vector<std::string> lines;
-        std::string text = Read(inFile);
+    std::optional<std::vector<std::string>> lines;
+    auto read = [&] {
+        const std::string text = Read(inFile);
+        lines.emplace();
         for (size_t at = 0; at < text.size();) {
             size_t end = std::min(text.find_first_of("\r\n", at), text.size());
-            lines.push_back(text.substr(at, end - at));
+            lines->push_back(text.substr(at, end - at));
             at = text.compare(end, 2, "\r\n") == 0 ? end + 2 : end + 1;
         }
-        return lines;
     };
-    return Try(read, "SafeReadAllLines failed! path = {0} with err = {1}", inFile);
+    Try(read, "SafeReadAllLines failed! path = {0} with err = {1}", inFile);
+    return lines;
 }
 
 std::optional<std::string> SafeReadAllText(const std::string& inFile) {
     const bool isPacked = engine::Device::GetPlatform() == engine::Platform::Android && inFile.starts_with("jar:");
     if (!isPacked && !FileExists(inFile)) return {};
-    auto read = [&]() -> std::optional<std::string> {
-        if (isPacked) return AndroidAsset::LoadTextFile(inFile);
-        std::string text = Read(inFile);
-        return text.starts_with("\xEF\xBB\xBF") ? text.substr(3) : text;
+    std::optional<std::string> text;
+    auto read = [&] {
+        text = isPacked ? AndroidAsset::LoadTextFile(inFile) : Read(inFile);
+        if (!isPacked && text->starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
     };
-    return Try(read, "SafeReadAllText failed! path = {0} with err = {1}", inFile);
+    Try(read, "SafeReadAllText failed! path = {0} with err = {1}", inFile);
+    return text;
 }
 
 std::string SafeReadAllBase64(const std::string& inFile) {
@@ -153,22 +154,19 @@ bool SafeClearDir(const std::string& folderPath) {
     auto clear = [&] {
         fs::remove_all(folderPath);
         fs::create_directories(folderPath);
-        return true;
     };
     return Try(clear, "SafeClearDir failed! path = {0} with err = {1}", folderPath);
 }
 
 bool SafeDeleteDir(const std::string& folderPath) {
     if (folderPath.empty()) return false;
-    return Try([&] { return fs::remove_all(folderPath), true; }, "SafeDeleteDir failed! path = {0} with err: {1}",
-               folderPath);
+    return Try([&] { fs::remove_all(folderPath); }, "SafeDeleteDir failed! path = {0} with err: {1}", folderPath);
 }
 
 bool SafeDeleteFiles(const std::string& folderPath, std::string_view reg) {
     if (!DirExists(folderPath)) return false;
     auto deleteAll = [&] {
         for (const fs::path& file : FilesIn(folderPath, reg)) SafeDeleteFile(file);
-        return true;
     };
     return Try(deleteAll, "SafeDeleteFiles failed! path = {0} with err: {1}", folderPath);
 }
@@ -176,7 +174,7 @@ bool SafeDeleteFiles(const std::string& folderPath, std::string_view reg) {
 bool SafeDeleteFile(const std::string& filePath) {
     if (filePath.empty()) return false;
     if (!FileExists(filePath)) return true;
-    return Try([&] { return fs::remove(filePath), true; }, "SafeDeleteFile failed! path = {0} with err: {1}", filePath);
+    return Try([&] { fs::remove(filePath); }, "SafeDeleteFile failed! path = {0} with err: {1}", filePath);
 }
 
 bool SafeRenameFile(const std::string& sourceFileName, const std::string& destFileName) {
@@ -185,7 +183,6 @@ bool SafeRenameFile(const std::string& sourceFileName, const std::string& destFi
     auto move = [&] {
         MakeWritable(sourceFileName);
         fs::rename(sourceFileName, destFileName); // replaces an existing file
-        return true;
     };
     return Try(move, "SafeRenameFile failed! path = {0} with err: {1}", sourceFileName);
 }
@@ -197,7 +194,6 @@ bool SafeCopyFile(const std::string& fromFile, const std::string& toFile) {
         CheckFileDir(toFile);
         common::SafeFile::Copy(fromFile, toFile);
         MakeWritable(toFile);
-        return true;
     };
     return Try(copy, "SafeCopyFile failed! formFile = {0}, toFile = {1}, with err = {2}", fromFile, toFile);
 }
@@ -207,7 +203,6 @@ bool SafeCopyDir(const std::string& fromDir, const std::string& toDir, std::stri
     auto copy = [&] {
         for (const fs::path& file : FilesIn(fromDir, reg))
             SafeCopyFile(file, fs::path(toDir) / file.lexically_relative(fromDir));
-        return true;
     };
     return Try(copy, "SafeCopyDir failed! fromDir = {0}, toDir = {1}, with err = {2}", fromDir, toDir);
 }
@@ -284,7 +279,10 @@ std::string GZipUtil::DecompressString(std::string_view data) {
 
 void GZipUtil::CopyTo(std::istream& src, std::ostream& dest) {
     std::array<char, 4096> part;
-    while (src.read(part.data(), part.size()), src.gcount() > 0) dest.write(part.data(), src.gcount());
+    while (src) {
+        src.read(part.data(), part.size());
+        dest.write(part.data(), src.gcount());
+    }
 }
 
 } // namespace client
