@@ -22,35 +22,28 @@ void AISettingsAsset::Read(const JsonValue& json) {
 }
 
 AISettingsAsset::Value AISettingsAsset::ValueOf(const JsonValue& json) {
-    using enum Value::Kind;
-    if (json.IsText()) return {Text, {}, std::string(json.Text())};
-    if (json.IsNumber()) return {Number, {As<FixedNum>(json), 0, 0}, {}};
-    if (!json.IsList()) return {Boolean, {json.AsBool() ? 1 : 0, 0, 0}, {}};
-    if (json.Count() != 2) return {Vector3, As<FixedVector3>(json), {}};
-    const auto vector = As<FixedVector2>(json);
-    return {Vector2, {vector.X, vector.Y, 0}, {}};
+    if (json.IsText()) return std::string(json.Text());
+    if (json.IsNumber()) return As<FixedNum>(json);
+    if (!json.IsList()) return json.AsBool();
+    if (json.Count() == 2) return As<FixedVector2>(json);
+    return As<FixedVector3>(json);
 }
 
 template <class T>
 bool AISettingsAsset::TryGet(const std::string& key, T* result) const {
-    using Kind = Value::Kind;
-    auto found = m_values.find(key);
-    if (found == m_values.end()) return false;
-    const Value& value = found->second;
-    if constexpr (std::is_same_v<T, bool>) {
-        if (value.What == Kind::Boolean) return *result = value.Numbers.X != 0, true;
+    if constexpr (std::is_same_v<T, EntityHandle>) {
+        return false; // settings are content, which knows no entities
     } else if constexpr (std::is_same_v<T, int32_t>) {
-        if (value.What == Kind::Number) return *result = value.Numbers.X.ToInt(), true;
-    } else if constexpr (std::is_same_v<T, FixedNum>) {
-        if (value.What == Kind::Number) return *result = value.Numbers.X, true;
-    } else if constexpr (std::is_same_v<T, FixedVector2>) {
-        if (value.What == Kind::Vector2) return *result = {value.Numbers.X, value.Numbers.Y}, true;
-    } else if constexpr (std::is_same_v<T, FixedVector3>) {
-        if (value.What == Kind::Vector3) return *result = value.Numbers, true;
-    } else if constexpr (std::is_same_v<T, std::string>) {
-        if (value.What == Kind::Text) return *result = value.Text, true;
+        FixedNum number;
+        if (!TryGet(key, &number)) return false;
+        *result = number.ToInt();
+        return true;
+    } else {
+        const auto found = m_values.find(key);
+        const T* value = found == m_values.end() ? nullptr : std::get_if<T>(&found->second);
+        if (value) *result = *value;
+        return value != nullptr;
     }
-    return false;
 }
 template bool AISettingsAsset::TryGet(const std::string&, bool*) const;
 template bool AISettingsAsset::TryGet(const std::string&, int32_t*) const;

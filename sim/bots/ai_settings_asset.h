@@ -1,5 +1,7 @@
 #pragma once
 #include <map>
+#include <string>
+#include <variant>
 
 #include "lockstep/assets/asset.h"
 #include "sim/model/core.h"
@@ -18,11 +20,7 @@ class AISettingsAsset : public SimAsset {
     bool TryGet(const std::string& key, T* value) const;
 
   private:
-    struct Value {
-        enum class Kind : uint8_t { Boolean, Number, Vector2, Vector3, Text } What{};
-        FixedVector3 Numbers; // X holds a number or a boolean
-        std::string Text;
-    };
+    using Value = std::variant<bool, FixedNum, FixedVector2, FixedVector3, std::string>;
     static Value ValueOf(const common::JsonValue& json);
     std::map<std::string, Value> m_values;
 };
