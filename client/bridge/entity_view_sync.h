@@ -15,7 +15,6 @@ class FrameCore;
 namespace client {
 
 using engine::Object, engine::Ref;
-
 using lockstep::FrameCore;
 
 // A view template is an object in content/Views: an entity names it by the id of its path ("Views/Player").

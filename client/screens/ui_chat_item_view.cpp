@@ -12,7 +12,6 @@
 namespace client {
 
 using namespace wire;
-
 using glm::vec2;
 
 COMPONENT(UIChatItemView, engine::Component, headImg, nameText, emojiImg, msgText, defaultMsgWidth, BindData, Height)

@@ -10,9 +10,7 @@
 #include "lockstep/session/sim_game.h"
 
 // A minimal game for session tests: players move, collect random numbers, and jump by command.
-namespace tests {
-
-using namespace lockstep;
+namespace lockstep::tests {
 
 struct MoveInput {
     int32_t X = 0, Y = 0;
@@ -26,7 +24,7 @@ struct Scores {
 };
 struct MatchGlobals {
     lockstep::SessionRandom Random; // unused; aligns the block
-    ::tests::Scores Scores;
+    tests::Scores Scores;
     std::array<MoveInput, 22> Inputs;
 };
 
@@ -160,4 +158,4 @@ inline std::vector<std::byte> InputBytes(int x, int y = 0) {
     return {bytes.begin(), bytes.end()};
 }
 
-} // namespace tests
+} // namespace lockstep::tests

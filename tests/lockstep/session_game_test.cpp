@@ -7,7 +7,7 @@
 #include "lockstep/session/runner.h"
 
 // Tests of SimGame with a scripted session, and of SessionRunner.
-namespace tests {
+namespace lockstep::tests {
 namespace {
 
 // A session with scripted verified and predicted ticks. Only player 0 has inputs.
@@ -315,4 +315,4 @@ TEST_F(SessionRunnerTest, RunnersEndAtOnceOrAtTheirNextUpdate) {
 }
 
 } // namespace
-} // namespace tests
+} // namespace lockstep::tests

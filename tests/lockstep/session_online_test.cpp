@@ -8,7 +8,10 @@
 #include "tests/relay/room.h"
 
 // Tests of whole online sessions over a simulated bad network, with a simulated clock.
-namespace tests {
+namespace lockstep::tests {
+
+using ::tests::Bytes, ::tests::Faults, ::tests::RelayRoom;
+
 namespace {
 
 struct Peer {
@@ -579,4 +582,4 @@ TEST_F(SessionOnline, NoInputIsLostOnABadNetwork) {
 }
 
 } // namespace
-} // namespace tests
+} // namespace lockstep::tests

@@ -3,6 +3,9 @@
 #include "tests/training/fighter.h"
 
 namespace training::tests {
+
+using namespace sim;
+
 namespace {
 
 TEST(BattleActuator, ConvertsActionsToInputs) {

@@ -8,6 +8,9 @@
 #include "tools/training/perspective.h"
 
 namespace training::tests {
+
+using namespace sim;
+
 namespace {
 
 TEST(TrainingAgent, DecidesAtItsInterval) {

@@ -8,8 +8,6 @@
 // An agent's character in a small battle. The test controls a person's input, the time and random numbers.
 namespace training::tests {
 
-using namespace sim;
-
 struct TestBody : Body {
     sim::tests::Battle& Fight;
     EntityHandle Character;
@@ -24,7 +22,8 @@ struct TestBody : Body {
     sim::Frame* Frame() const override { return &Fight.Frame; }
     EntityHandle Entity() const override { return Character; }
     void Hold(const Sticks& sticks) override { Held = sticks; }
-    bool Send(CommandBase& command) override {
+    bool Send(lockstep::CommandBase& command) override {
+        using namespace sim;
         Sent.push_back(command.TypeId());
         return Pass<CommandRaycast, CommandEnvEntity, CommandEnvProp, CommandAttack, CommandPickProp, CommandTac>(
             command);
@@ -44,7 +43,7 @@ struct TestBody : Body {
 
   private:
     template <class... Commands>
-    bool Pass(CommandBase& command) {
+    bool Pass(lockstep::CommandBase& command) {
         auto pass = [&]<class C>(C*) {
             if (const C* known = dynamic_cast<const C*>(&command)) Fight.Send<C>(Slot()) = *known;
         };
@@ -84,10 +83,12 @@ struct Fighter {
     std::shared_ptr<Order> Orders = std::make_shared<Order>();
     std::unique_ptr<DUVAgent> Agent;
 
-    explicit Fighter(AgentSettings settings = {}, FixedVector3 place = {0, 0, -10}, EnvSceneController* scene = nullptr)
+    explicit Fighter(AgentSettings settings = {}, lockstep::FixedVector3 place = {0, 0, -10},
+                     EnvSceneController* scene = nullptr)
         : Self(Fight.Character(0, 1, place)),
-          Enemy(Fight.Character(1, 2, place + FixedVector3{5, 0, 0})),
+          Enemy(Fight.Character(1, 2, place + lockstep::FixedVector3{5, 0, 0})),
           Body(Fight, Self) {
+        using namespace sim;
         Fight.Frame.Get<InputLink>(Self).BotType = BotType::Training;
         Fight.Frame.Global()->GameInitTick = 0;
         Fight.Frame.GameInit(); // the map's props and machines
@@ -117,7 +118,7 @@ struct Fighter {
     void Run(int ticks) {
         for (; ticks > 0; --ticks) {
             Fight.Run();
-            for (SimEventBase* event = Fight.Context.Events().TakeAll(); event; event = event->Next)
+            for (lockstep::SimEventBase* event = Fight.Context.Events().TakeAll(); event; event = event->Next)
                 Agent->OnEvent(*event);
         }
     }

@@ -6,6 +6,9 @@
 #include "tools/training/env_scene_controller.h"
 
 namespace training::tests {
+
+using namespace sim;
+
 namespace {
 
 TEST(TrainingSensors, AnglesMatchTheActionSectors) {

@@ -9,7 +9,7 @@ namespace client {
 
 using tests::FindText;
 
-class HotUpdateTest : public tests::UpdateFixture {};
+class HotUpdateTest : public UpdateFixture {};
 
 TEST_F(HotUpdateTest, DownloadsNewContentAfterThePlayerAgrees) {
     const int32_t before = BaseConfig::Version();

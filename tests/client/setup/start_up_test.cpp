@@ -17,10 +17,10 @@ namespace client {
 
 using tests::FindText;
 
-class StartUpTest : public tests::UpdateFixture {};
+class StartUpTest : public UpdateFixture {};
 
 // The whole game, started as tools/game.cpp does.
-class GameStartTest : public tests::UpdateFixture {
+class GameStartTest : public UpdateFixture {
   protected:
     GameStartTest() { engine::Credentials::SetStore(std::make_unique<Vault>()); }
     ~GameStartTest() override {

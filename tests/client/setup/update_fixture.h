@@ -24,8 +24,8 @@
 #include "tests/engine/temp_content.h"
 
 // Fixture with an installed game and a server with newer content, which can simulate failures.
-namespace tests {
-using namespace client;
+namespace client {
+
 namespace fs = std::filesystem;
 
 class UpdateFixture : public testing::Test {
@@ -87,7 +87,7 @@ class UpdateFixture : public testing::Test {
         return false;
     }
     bool Shows(std::string_view text) {
-        return Until([&] { return FindText(text) != nullptr; });
+        return Until([&] { return tests::FindText(text) != nullptr; });
     }
     bool IsDone() {
         return Until([&] { return Result->Status == HotUpdateStatus::Done; });
@@ -107,4 +107,4 @@ class UpdateFixture : public testing::Test {
     std::shared_ptr<HotUpdateResult> Result;
 };
 
-} // namespace tests
+} // namespace client
