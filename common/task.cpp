@@ -63,7 +63,10 @@ void EndAll() {
     }
     for (const auto& [number, routine] : routines) std::coroutine_handle<>::from_address(routine).destroy();
 }
-[[maybe_unused]] const bool IsEnding = (OnLifetimeEnd(Lifetime::Game, &EndAll), true);
+[[maybe_unused]] const bool IsEnding = [] {
+    OnLifetimeEnd(Lifetime::Game, &EndAll);
+    return true;
+}();
 
 } // namespace
 

@@ -250,12 +250,10 @@ QuicConnection::QuicConnection(QuicListener& listener, const sockaddr_in& client
     ngtcp2_settings settings = Settings(now);
     ngtcp2_transport_params parameters = Parameters();
     parameters.original_dcid = head.dcid;
+    settings.token = head.token;
 #if NGTCP2_VERSION_NUM >= 0x010000
     parameters.original_dcid_present = 1;
-    settings.token = head.token;
     settings.tokenlen = head.tokenlen;
-#else
-    settings.token = head.token;
 #endif
     if (const auto token = TokenOf(head); !token.empty()) {
         const auto* address = reinterpret_cast<const sockaddr*>(&client);

@@ -43,7 +43,10 @@ static bool FindAddress(const std::string& name, in_addr* out) {
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET;
     wanted.ai_socktype = SOCK_DGRAM;
-    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return errno = EADDRNOTAVAIL, false;
+    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) {
+        errno = EADDRNOTAVAIL;
+        return false;
+    }
     *out = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
     freeaddrinfo(found);
     return true;

@@ -94,7 +94,10 @@ void PredictAim(lockstep::FrameCore& predicted, const lockstep::TickInputs& next
     sim::InputSystem::Aim(frame, self, input.Type, input.ADirection);
 }
 
-[[maybe_unused]] static const bool s_isKnown =
-    (sim::FeedbackKeyOfView = &FeedbackKey, sim::PredictionHookOfView = &PredictAim, true);
+[[maybe_unused]] static const bool s_isKnown = [] {
+    sim::FeedbackKeyOfView = &FeedbackKey;
+    sim::PredictionHookOfView = &PredictAim;
+    return true;
+}();
 
 } // namespace client::OwnHero

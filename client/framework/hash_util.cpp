@@ -17,8 +17,10 @@ static bool ReadInParts(const std::string& fileName, Fn&& take) {
     std::ifstream in(fileName, std::ios::binary);
     if (!in) return false;
     std::string part(1 << 16, '\0');
-    while (in.read(part.data(), std::streamsize(part.size())), in.gcount() > 0)
+    while (in) {
+        in.read(part.data(), std::streamsize(part.size()));
         take(std::string_view(part.data(), size_t(in.gcount())));
+    }
     if (in.bad()) throw common::DataError(fileName + " can't be read");
     return true;
 }

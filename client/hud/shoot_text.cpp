@@ -171,7 +171,8 @@ std::string ShootTextController::GenerateBattleNum(int32_t value, Color color) {
     std::snprintf(ink, sizeof ink, " color=#%02X%02X%02X>", color.R, color.G, color.B);
     std::string text;
     for (const char digit : std::to_string(std::abs(int64_t(value)))) {
-        (text += "<sprite=") += digit;
+        text += "<sprite=";
+        text += digit;
         text += ink;
     }
     return text;

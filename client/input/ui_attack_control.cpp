@@ -176,7 +176,10 @@ lockstep::FixedVector2 UIAttackControl::GetAxis() const {
 static bool AimRests() {
     return UIAttackControl::Instance && !sim::InputSystem::IsGiven(UIAttackControl::Instance->GetAxis());
 }
-[[maybe_unused]] static const bool s_aimRests = (CameraFollow::AimRests = &AimRests, true);
+[[maybe_unused]] static const bool s_aimRests = [] {
+    CameraFollow::AimRests = &AimRests;
+    return true;
+}();
 vec2 UIAttackControl::IndicatorDirection() const {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && m_isDown && IsAlive(*frame) ? m_joystickAxis : vec2(0);

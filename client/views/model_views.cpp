@@ -53,7 +53,10 @@ void ModelSkinView::Update(Object& model, int32_t level) {
     for (ModelSkinView* each : model.AllBelow<ModelSkinView>(Which::All)) each->UpdateData(level);
 }
 
-[[maybe_unused]] static const bool s_showsLevels = (PropAssetConfig::ShowSkinLevel = &ModelSkinView::Update, true);
+[[maybe_unused]] static const bool s_showsLevels = [] {
+    PropAssetConfig::ShowSkinLevel = &ModelSkinView::Update;
+    return true;
+}();
 
 // --- Selected by state graphs
 

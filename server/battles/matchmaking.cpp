@@ -22,13 +22,18 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const wire::TicketC
                                                std::string* problem) {
     // With other rules than the referee's a game would be corrected all the time.
     if (const int32_t version = m_services.Options.Version)
-        if (const char* refusal = wire::VersionProblem(request.Param.Version, version, wire::GameOutdated))
-            return *problem = refusal, std::nullopt;
+        if (const char* refusal = wire::VersionProblem(request.Param.Version, version, wire::GameOutdated)) {
+            *problem = refusal;
+            return std::nullopt;
+        }
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName); // may be missing in other versions
     if (!mode) throw common::DataError("there is no such queue");
     std::vector<int64_t> people{user};
     if (std::ranges::any_of(request.Players, [user](const MatchPlayer& each) { return each.Id != user; })) {
-        if (!m_services.Teams->SearchesFor(user, request)) return *problem = "NotAllPlayerReady", std::nullopt;
+        if (!m_services.Teams->SearchesFor(user, request)) {
+            *problem = "NotAllPlayerReady";
+            return std::nullopt;
+        }
         // Leaves out members who are leaving the team or have begun something else.
         for (const wire::LobbyPlayerPacket& each : m_services.Teams->RoomOf(user)->Players)
             if (each.Id != user && each.State == wire::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(each.Id))

@@ -188,8 +188,10 @@ bool HttpListener::Bind(const std::string& address, int port, bool isBehindProxy
     wanted.ai_family = AF_INET;
     wanted.ai_socktype = SOCK_STREAM;
     wanted.ai_flags = AI_PASSIVE;
-    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0)
-        return errno = EADDRNOTAVAIL, false;
+    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) {
+        errno = EADDRNOTAVAIL;
+        return false;
+    }
     const int yes = 1, unsent = 128 << 10; // bytes; the default may grow to megabytes per client
     setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     setsockopt(m_socket, SOL_SOCKET, SO_SNDBUF, &unsent, sizeof unsent);

@@ -110,14 +110,19 @@ template void ParseArguments(std::string_view, std::vector<std::string>*);
 
 std::string IntArgumentsToString(std::span<const int32_t> list) {
     std::string text;
-    for (int32_t value : list) (text += text.empty() ? "" : ",") += std::to_string(value);
+    for (int32_t value : list) {
+        if (!text.empty()) text += ',';
+        text += std::to_string(value);
+    }
     return text;
 }
 
 std::string ArgumentsToString(std::span<const ArgumentValue> list) {
     std::string text;
-    for (const ArgumentValue& value : list)
-        (text += text.empty() ? "" : ",") += std::visit([](const auto& v) { return ToText(v); }, value);
+    for (const ArgumentValue& value : list) {
+        if (!text.empty()) text += ',';
+        text += std::visit([](const auto& v) { return ToText(v); }, value);
+    }
     return text;
 }
 

@@ -34,7 +34,8 @@ class Walker : public Agent {
         void Update() override { Of.Log += "u"; }
         int Write(ObservationWriter& writer) override {
             std::vector<float> seen(size_t(Of.Width), Of.Place);
-            return writer.AddList(seen), Of.Width;
+            writer.AddList(seen);
+            return Of.Width;
         }
         std::string_view Name() const override { return "Eye"; }
     };
@@ -171,7 +172,10 @@ TEST(Learning, StackingSensorsKeepTheLastObservations) {
     struct Clock : Sensor {
         float Now = 0;
         int Size() const override { return 1; }
-        int Write(ObservationWriter& writer) override { return writer.AddList(std::vector{++Now}), 1; }
+        int Write(ObservationWriter& writer) override {
+            writer.AddList(std::vector{++Now});
+            return 1;
+        }
         std::string_view Name() const override { return "Clock"; }
     };
     StackingSensor stack(std::make_unique<Clock>(), 3);

@@ -160,7 +160,10 @@ TEST(HttpConnections, SlowRequestsDontUseUpAll) {
         auto quick = [](server::HttpRequest& request) {
             return request.Path == "/quick" ? std::optional(server::HttpAnswer()) : std::nullopt;
         };
-        auto never = [](const server::HttpRequest&) { return pause(), server::HttpAnswer(); };
+        auto never = [](const server::HttpRequest&) {
+            pause();
+            return server::HttpAnswer();
+        };
         server::HttpListener door(1, quick, never, [](const server::HttpRequest&, size_t) {});
         const int port = door.Bind("127.0.0.1", 0) ? door.Port() : 0;
         door.Start();
@@ -458,7 +461,10 @@ TEST_F(ReconnectingClients, ReturnToTheTeamsBattleAsHost) {
     for (RawClient* each : {&host, &late}) { // the first one becomes host
         const size_t others = room().Players.size();
         each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{team, "", 1});
-        ASSERT_TRUE(host.Until([&] { return late.Serve(), room().Players.size() > others; }));
+        ASSERT_TRUE(host.Until([&] {
+            late.Serve();
+            return room().Players.size() > others;
+        }));
     }
     host.Search(4991);
     Server.Admin(R"({"Act": "fill"})");

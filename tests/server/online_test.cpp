@@ -87,7 +87,9 @@ TEST(Online, ClientsReconnectAtEveryStep) {
     OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
     int joined = 0;
     auto joins = [&] {
-        return crowd.Until([&] { return player.Count("JOINED") > joined; }) && (joined = player.Count("JOINED"), true);
+        const bool hasJoined = crowd.Until([&] { return player.Count("JOINED") > joined; });
+        joined = player.Count("JOINED");
+        return hasJoined;
     };
     auto fights = [&](int seconds) {
         const int sums = player.Count("SUM") + seconds;

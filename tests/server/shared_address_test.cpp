@@ -102,10 +102,11 @@ class NewPlayer {
     void Fight() {
         Expect(m_client->Until([&] { return m_client->Room.State == MatchRoomState::Playing; }), "begin of the battle");
         const int end = m_client->Tick + 60;
-        Expect(m_client->Until([&] {
-            return m_client->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}}), m_client->Tick >= end;
-        }),
-               "two seconds of fight");
+        const auto fight = [&] {
+            m_client->SendTick({lockstep::TickInputFlags::Repeatable, {}, {}});
+            return m_client->Tick >= end;
+        };
+        Expect(m_client->Until(fight), "two seconds of fight");
         Expect(m_client->Leave(), "reward");
     }
     void Shop() {
@@ -135,7 +136,9 @@ class NewPlayer {
             PacketReader reader(m_client->LobbyPackets[i - 1]);
             LobbyPacketType packetType{};
             reader.Get(packetType);
-            if (packetType == type) return reader.Get(packet), true;
+            if (packetType != type) continue;
+            reader.Get(packet);
+            return true;
         }
         return false;
     }

@@ -101,7 +101,10 @@ class TestClient : HeadlessClient {
     void FollowOrders(const std::string& queue) {
         MatchUtils::SetModeByQueueName(queue);
         for (std::string line; line != "end";) {
-            Expect(300, "order", [&] { return PrintTeam(), ReadOrder(line); });
+            Expect(300, "order", [&] {
+                PrintTeam();
+                return ReadOrder(line);
+            });
             const size_t end = std::min(line.find(' '), line.size());
             const auto order = std::ranges::find(Orders, std::string_view(line).substr(0, end), &Order::Name);
             if (order != std::end(Orders)) (this->*order->Do)(line.substr(std::min(end + 1, line.size())));
@@ -325,6 +328,10 @@ class TestClient : HeadlessClient {
     }
 
     void Fight(int seconds) {
+        const auto isOver = [this] {
+            PrintChecksum();
+            return IsOver();
+        };
         double fought = 0;
         bool hasBegun = false;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
@@ -335,10 +342,10 @@ class TestClient : HeadlessClient {
             tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + RandomOffset());
             tools::Touch(SDL_FINGERDOWN, 2, Attack);
             if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + RandomOffset());
-            Until([&] { return PrintChecksum(), IsOver(); }, 400);
+            Until(isOver, 400);
             tools::Touch(SDL_FINGERUP, 2, Attack);
             if (step % 4 == 3) tools::Touch(SDL_FINGERUP, 1, Move);
-            Until([&] { return PrintChecksum(), IsOver(); }, 100);
+            Until(isOver, 100);
             fought += 0.5;
             ConfirmDialog();
             if (seconds == 0 || fought < seconds || MatchFlow::Step() == MatchStep::Reconnecting) continue;

@@ -77,6 +77,14 @@ struct Udp : testing::TestWithParam<bool> {
             return log.Letters == letters;
         });
     }
+    bool PollUntil(const std::function<bool()>& test, int milliseconds = 30'000) {
+        auto poll = [&] {
+            Server.Poll();
+            Client.Poll();
+            return test();
+        };
+        return Await(poll, milliseconds);
+    }
     int Join(const std::string& key) {
         for (int attempt = 0; attempt < 5; ++attempt) { // on a busy machine a handshake may time out
             const int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
@@ -164,7 +172,10 @@ TEST_P(Udp, ADestroyedEndpointClosesItsConnections) {
     ASSERT_TRUE(Sees(Server, "H"));
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     UdpEvent event;
-    ASSERT_TRUE(Await([&] { return ServerPort.Serve(), guest->Poll(event) && event.What == Kind::Connected; }));
+    ASSERT_TRUE(Await([&] {
+        ServerPort.Serve();
+        return guest->Poll(event) && event.What == Kind::Connected;
+    }));
     guest.reset();
     EXPECT_TRUE(Sees(Server, "HD"));
     EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port(), .SecretOf = SecretOf}),
@@ -178,7 +189,7 @@ TEST_P(Udp, AnAdjustedClockEndsNoConnection) {
     for (const int seconds : {-1, 20, 4000}) {
         g_adjustment += seconds;
         ClientPort.Send(out, ToBytes("x"), UdpDelivery::ReliableOrdered);
-        Await([&] { return Server.Poll(), Client.Poll(), false; }, 200);
+        PollUntil([] { return false; }, 200);
     }
     g_adjustment = 0;
     EXPECT_EQ(Client.Letters, "C");
@@ -189,20 +200,12 @@ TEST_P(Udp, AnAdjustedClockEndsNoConnection) {
 TEST_P(Udp, LatePacketsDontReachALaterConnection) {
     for (int i = 0; i < 12; ++i) {
         const int out = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "key");
-        ASSERT_TRUE(Await([&] {
-            Server.Poll();
-            Client.Poll();
-            return std::ranges::count(Server.Letters, 'H') == i + 1;
-        }));
+        ASSERT_TRUE(PollUntil([&] { return std::ranges::count(Server.Letters, 'H') == i + 1; }));
         const int in =
             std::ranges::find(Server.Events.rbegin(), Server.Events.rend(), Kind::Handshake, &UdpEvent::What)->Peer;
         ServerPort.Answer(in, UdpReason::None);
-        ASSERT_TRUE(Await([&] {
-            Server.Poll();
-            Client.Poll();
-            return std::ranges::count(Client.Letters, 'C') == i + 1;
-        }));
-        Await([&] { return Server.Poll(), Client.Poll(), Client.Letters.ends_with('R'); }, 300);
+        ASSERT_TRUE(PollUntil([&] { return std::ranges::count(Client.Letters, 'C') == i + 1; }));
+        PollUntil([&] { return Client.Letters.ends_with('R'); }, 300);
         ASSERT_FALSE(Client.Letters.ends_with('R')) << "after " << i << " others";
         ClientPort.Cut(out);
         Client.Poll();
@@ -223,7 +226,7 @@ TEST_P(Udp, InvalidDatagramsDelayNoConnection) {
         ASSERT_TRUE(Await([&] { return ClientPort.Traffic().PacketsOut > before; }));
         letters += 'R';
         const int turns = GetParam() ? 5000 : 10;
-        EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == letters; }, turns)) << size << " bytes";
+        EXPECT_TRUE(PollUntil([&] { return Server.Letters == letters; }, turns)) << size << " bytes";
     }
 }
 
@@ -234,7 +237,7 @@ TEST_P(Udp, ADeadServerIsNoticedByTheIdleTimeout) {
     ASSERT_TRUE(Sees(Client, "C"));
     auto before = std::chrono::steady_clock::now();
     ServerPort.Cut(Server.Last().Peer);
-    ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
+    ASSERT_TRUE(PollUntil([&] { return Client.Letters == "CD"; }, 9000));
     EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
 }
 
@@ -252,7 +255,11 @@ TEST(UdpClose, WaitsForFewSilentClients) {
     UdpEndpoint serverPort({.Address = "127.0.0.1", .SecretOf = SecretOf, .MaxClosing = 2, .HasThread = false}), guest;
     Log server{serverPort}, client{guest};
     auto sees = [&](Log& log, char letter, int times) {
-        return Await([&] { return server.Poll(), client.Poll(), std::ranges::count(log.Letters, letter) >= times; });
+        return Await([&] {
+            server.Poll();
+            client.Poll();
+            return std::ranges::count(log.Letters, letter) >= times;
+        });
     };
     for (int i = 1; i <= 5; ++i) {
         const int out = guest.Connect("127.0.0.1", serverPort.Port(), "key");
@@ -292,7 +299,10 @@ struct Relay {
 TEST_P(Udp, AConnectionSurvivesAChangeOfAddress) {
     Relay relay{ServerPort.Port()};
     auto see = [&](Log& log, const std::string& letters) {
-        return Await([&] { return relay.Forward(), Server.Poll(), Client.Poll(), log.Letters == letters; });
+        return PollUntil([&] {
+            relay.Forward();
+            return log.Letters == letters;
+        });
     };
     const int out = ClientPort.Connect("127.0.0.1", relay.Near.Port(), "secret");
     ASSERT_TRUE(see(Server, "H"));
@@ -315,19 +325,27 @@ TEST_P(Udp, AConnectionSurvivesAChangeOfAddress) {
 
 TEST_P(Udp, NoMessageOvertakesTheAcceptance) {
     Relay relay{ServerPort.Port()};
-    auto serve = [&] { return Server.Poll(), relay.Forward(), Client.Poll(), false; };
     ClientPort.Connect("127.0.0.1", relay.Near.Port(), "secret");
-    ASSERT_TRUE(Await([&] { return serve() || Server.Letters == "H"; }));
+    ASSERT_TRUE(PollUntil([&] {
+        relay.Forward();
+        return Server.Letters == "H";
+    }));
     const int in = Server.Last().Peer;
     ServerPort.Answer(in, UdpReason::None);
     // All datagrams before the one with this message get lost. Its size leaves no room for the acceptance in it.
     constexpr size_t size = QuicConnection::MaxUnreliable;
     ServerPort.Send(in, Bytes(size), UdpDelivery::Unreliable);
     UdpSocket::Datagram early;
-    ASSERT_TRUE(Await([&] { return ServerPort.Serve(), relay.Far[0]->Receive(early) && early.Data.size() > size; }));
+    ASSERT_TRUE(Await([&] {
+        ServerPort.Serve();
+        return relay.Far[0]->Receive(early) && early.Data.size() > size;
+    }));
     relay.Pass(relay.Near, relay.Client, early.Data);
     ServerPort.Send(in, ToBytes("later"), UdpDelivery::ReliableOrdered);
-    ASSERT_TRUE(Await([&] { return serve() || Client.Letters.size() > 1; }));
+    ASSERT_TRUE(PollUntil([&] {
+        relay.Forward();
+        return Client.Letters.size() > 1;
+    }));
     EXPECT_EQ(Client.Letters, "CR");
     EXPECT_EQ(Client.Last().Data, ToBytes("later"));
 }

@@ -112,9 +112,8 @@ TEST(SimpleJoysticks, KeepTheirLayoutPosition) {
 // Sends touch events to a running battle.
 class Controls : public testing::Test {
   protected:
-    Controls()
-        : App((common::SetContentFolder(SourceContentFolder), engine::ApplicationOptions{.Headless = true})),
-          Battle(new OfflineBattleScene({.Players = 8})) {
+    static void SetUpTestSuite() { common::SetContentFolder(SourceContentFolder); }
+    Controls() : Battle(new OfflineBattleScene({.Players = 8})) {
         while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
     }
     ~Controls() override {
@@ -135,7 +134,7 @@ class Controls : public testing::Test {
     static int Bullets() {
         return sim::WeaponUtils::Weapon(*client::VorlanTools::GetFrame(), client::CameraFollow::Self()).BulletNum;
     }
-    engine::Application App;
+    engine::Application App{{.Headless = true}};
     std::unique_ptr<OfflineBattleScene> Battle;
     static constexpr vec2 Move{187, 562}, Attack{1136, 580};
 };

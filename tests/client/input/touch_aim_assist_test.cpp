@@ -34,8 +34,8 @@ struct TouchAimAssist : HudTest {
         BattleNewbieData::Switches.fill(true);
         self = CameraFollow::Self();
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
-            if (entity != self) { // doesn't move
-                agent->AIType = sim::AvatarAIType::Training;
+            if (entity != self) {
+                agent->AIType = sim::AvatarAIType::Training; // doesn't move
                 others.push_back(entity);
             }
         ASSERT_EQ(others.size(), 3u);

@@ -62,7 +62,7 @@ class DamagedPackets : public ServerFixture {
         const std::string key = SignIn().AccessToken;
         int peer = endpoint.Connect("127.0.0.1", port, key);
         int answers = 0;
-        auto serve = [&] {
+        auto hasAnswer = [&] {
             wire::UdpEvent event;
             while (endpoint.Poll(event)) {
                 if (event.What == wire::UdpEvent::Kind::Connected)
@@ -71,14 +71,15 @@ class DamagedPackets : public ServerFixture {
                     peer = endpoint.Connect("127.0.0.1", port, key);
                 answers += event.What == wire::UdpEvent::Kind::Received && event.Data[0] == question[0];
             }
+            return answers > 0;
         };
-        ASSERT_TRUE(Until([&] { return serve(), answers > 0; }));
+        ASSERT_TRUE(Until(hasAnswer));
         for (int i = 0; i < Many(); ++i) {
             endpoint.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
             if (i % 1000 == 999) { // waits until the server has read them
                 answers = 0;
                 endpoint.Send(peer, question, wire::UdpDelivery::ReliableOrdered);
-                ASSERT_TRUE(Until([&] { return serve(), answers > 0; })) << i;
+                ASSERT_TRUE(Until(hasAnswer)) << i;
             }
         }
     }
@@ -117,15 +118,20 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
             if (event.What == wire::UdpEvent::Kind::Handshake) fake.Answer(peer = event.Peer, wire::UdpReason::None);
     };
     auto storm = [&](auto& network, Damage damage) {
+        auto isConnected = [&] {
+            accept();
+            network.Service();
+            return network.IsConnected();
+        };
         network.Connect("127.0.0.1", fake.Port(), "key");
-        ASSERT_TRUE(Until([&] { return accept(), network.Service(), network.IsConnected(); }));
+        ASSERT_TRUE(Until(isConnected));
         for (int i = 0; i < Many(); ++i) {
             fake.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
             if (i % 100 == 99) network.Service();
         }
-        EXPECT_TRUE(Until([&] { return network.Service(), network.IsConnected(); }));
+        EXPECT_TRUE(Until(isConnected));
         network.Disconnect(0);
-        EXPECT_TRUE(Until([&] { return accept(), network.Service(), !network.IsConnected(); }));
+        EXPECT_TRUE(Until([&] { return !isConnected(); }));
     };
     Damage match;
     match.Add(MatchPacketType::SyncRoom, Room);

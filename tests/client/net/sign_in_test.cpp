@@ -19,7 +19,10 @@ TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     Draw("02-login");
     Press("Guest");
     bool isFree = false;
-    ASSERT_TRUE(Until([&] { return isFree |= IsWaiting(), Node("Play") != nullptr; })) << Log;
+    ASSERT_TRUE(Until([&] {
+        isFree |= IsWaiting();
+        return Node("Play") != nullptr;
+    })) << Log;
     EXPECT_FALSE(isFree) << "the page asks to sign in again while the lobby loads";
     const int32_t user = GameData::UserId();
     EXPECT_GT(user, 100'000);
@@ -166,9 +169,16 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
     Server.Admin(R"({"Act": "give", "Items": "1,250", "User": )" + std::to_string(user) + "}");
     const std::string session = engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token"));
     tests::Friend other(tests::SignInAsGuest(Server.BaseUrl(), session), Server.Port() + 2);
-    ASSERT_TRUE(Until([&] { return other.Serve(), GameData::IsSignedInElsewhere; })) << Log;
+    ASSERT_TRUE(Until([&] {
+        other.Serve();
+        return GameData::IsSignedInElsewhere;
+    })) << Log;
     ASSERT_TRUE(Until([] { return tests::Press("Play here"); })) << Log;
-    EXPECT_TRUE(Until([&] { return other.Serve(), !other.Types.empty(); })) << "the other game is told" << Log;
+    auto isOtherTold = [&] {
+        other.Serve();
+        return !other.Types.empty();
+    };
+    EXPECT_TRUE(Until(isOtherTold)) << Log;
     EXPECT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Log;
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_EQ(MatchUtils::ModeId, mode);

@@ -29,13 +29,16 @@ class TeamRoom : public ServerFixture {
         Team.OnConnectCallback = Team.OnJoinRoomCallback = nullptr;
     }
     bool Reports(const std::string& wanted) {
-        return Until([&] { return Reported == wanted; }) && (Reported.clear(), true);
+        if (!Until([&] { return Reported == wanted; })) return false;
+        Reported.clear();
+        return true;
     }
-    bool Await(const std::function<bool()>& test) {
-        return Until([&] {
+    bool Await(const std::function<bool()>& test, int milliseconds = 5000) {
+        auto serve = [&] {
             for (auto& each : Friends) each->Serve();
             return test();
-        });
+        };
+        return Until(serve, milliseconds);
     }
     Friend& Invite(int32_t room) {
         Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
@@ -269,7 +272,7 @@ TEST_F(TeamRoom, TheNewerOfTwoDevicesStaysConnected) {
     GameData::IsSignedInElsewhere = false; // the device hasn't heard of the newer one yet
     Team.Connect();
     EXPECT_TRUE(Receives("Account_Login_Elsewhere"));
-    EXPECT_FALSE(Until([&] { return Friends[0]->Serve(), !Friends[0]->Types.empty(); }, 500));
+    EXPECT_FALSE(Await([&] { return !Friends[0]->Types.empty(); }, 500));
 }
 
 TEST_F(TeamRoom, ANewerDeviceOfTheHostKeepsTheTicket) {
@@ -283,7 +286,10 @@ TEST_F(TeamRoom, ANewerDeviceOfTheHostKeepsTheTicket) {
     MatchUtils::Match({});
     ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
     Friend newer(SignInAsGuest(Server->BaseUrl(), Me.SessionToken), Server->Port() + 2);
-    ASSERT_TRUE(Await([&] { return newer.Serve(), GameData::IsSignedInElsewhere; }));
+    ASSERT_TRUE(Await([&] {
+        newer.Serve();
+        return GameData::IsSignedInElsewhere;
+    }));
     EXPECT_FALSE(MatchManager::Instance().IsMatching());
     Await([&] { return guest.Room.HostId == guest.User.PlayerId; });
     EXPECT_FALSE(Until([&] { return Server->State().find("\"Players\": 2, \"State\": 1") == std::string::npos; }, 500));

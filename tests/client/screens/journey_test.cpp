@@ -301,7 +301,11 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     // Further taps on the place of the lobby button don't close the result.
     const glm::vec2 lobby = MiddleOf(*Panel<UIWatchControl>()->Owner().FindBelow("Lobby"));
     const auto tapUntil = [&](bool hasResult, int milliseconds) {
-        return Until([&] { return TapAt(lobby), (Node("ResultView") != nullptr) == hasResult; }, milliseconds);
+        const auto tap = [&] {
+            TapAt(lobby);
+            return (Node("ResultView") != nullptr) == hasResult;
+        };
+        return Until(tap, milliseconds);
     };
     ASSERT_TRUE(tapUntil(true, 20'000)) << Log;
     ASSERT_FALSE(tapUntil(false, 3000));

@@ -100,7 +100,10 @@ class RandomLobbyTaps : public LobbyClient {
     bool GoHome() {
         return Until(
             [&] {
-                if (IsInBattle()) return LeaveBattle(), false;
+                if (IsInBattle()) {
+                    LeaveBattle();
+                    return false;
+                }
                 if (IsInLobby() && IsFree("Play") && Reach({"Play"})) return true;
                 const auto buttons = Buttons();
                 if (auto* back = Reach({"CancelBtn", "Cancel", "Back", "Close", "Guest"}); back && Pick(4) != 0)
@@ -126,7 +129,9 @@ class RandomLobbyTaps : public LobbyClient {
         auto play = [&] {
             Wait(600); // otherwise Play could be ignored as a double tap, where Cancel was just pressed
             const auto* button = Reach({"Play"});
-            return button && (Tap(*button), Until(IsInBattle, 30'000));
+            if (!button) return false;
+            Tap(*button);
+            return Until(IsInBattle, 30'000);
         };
         ASSERT_TRUE(GoHome()) << m_taps << "\n" << Log;
         if (!play()) {

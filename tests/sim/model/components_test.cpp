@@ -77,11 +77,16 @@ void CheckOrder(std::set<std::string_view>& seen) {
 
 TEST(Components, FieldsFollowTheOrderRule) {
     std::set<std::string_view> seen{"SessionRandom"}; // framework type with its own order
+    CheckOrder<Casting>(seen);
+    CheckOrder<GNpcSpawn>(seen);
+    CheckOrder<QFovObstacle>(seen);
+    CheckOrder<MachineC>(seen);
+    CheckOrder<FallC>(seen);
+    CheckOrder<PropNode>(seen);
+    CheckOrder<PropBox>(seen);
+    CheckOrder<SmokeGrass>(seen);
 #define CHECK_ORDER(Name, Id) CheckOrder<Name>(seen);
     SIM_COMPONENTS(CHECK_ORDER)
-    (CheckOrder<Casting>(seen), CheckOrder<GNpcSpawn>(seen), CheckOrder<QFovObstacle>(seen),
-     CheckOrder<MachineC>(seen));
-    (CheckOrder<FallC>(seen), CheckOrder<PropNode>(seen), CheckOrder<PropBox>(seen), CheckOrder<SmokeGrass>(seen));
     EXPECT_GT(seen.size(), 100u);
 }
 
