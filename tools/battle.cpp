@@ -5,6 +5,7 @@
 #include "common/profiler.h"
 #include "common/text.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 #include "tools/battle/battle_report.h"
 #include "tools/battle/effect_names.h"
 #include "tools/battle/narrator.h"
@@ -173,6 +174,9 @@ int main(int count, char** texts) {
         const Arguments arguments = Parse(count, texts);
         const int64_t errorsBefore = common::SimLog::ErrorCount();
         const std::unique_ptr<LocalBattle> battle = Prepare(arguments.Battle);
+        if (BirthConfig::IsAITraining && arguments.Ticks == 0)
+            throw common::ArgumentError("battles on " + battle->MapName() + " don't end: choose " +
+                                        tools::SampleMaps() + ", or give --ticks");
         common::SimProfiler::On = arguments.Profile;
         tools::BattleReport report;
         report.Seconds = tools::Seconds([&] { Play(*battle, arguments, report); });

@@ -46,7 +46,8 @@ static void Fight(const std::string& map, const std::string& seed) {
     std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
     const int chosen = seed.empty() ? int(std::random_device()() >> 1) : std::atoi(seed.c_str());
-    client::OfflineBattleScene battle({.Map = map, .Players = 0, .Seed = chosen});
+    const int players = map == "Yard" ? 1 : 0; // lessons for a single player
+    client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = chosen});
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
         if (scene != "Lobby") return;
         left.Disconnect();

@@ -25,6 +25,7 @@
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/setup/offline_battle.h"
 
 namespace client {
 
@@ -48,6 +49,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     const auto mode = options.Mode ? std::ranges::find(modes, options.Mode, &GameModeData::id)
                                    : std::ranges::find(modes, options.Map + "Game", &GameModeData::mapName);
     const std::string scene = options.Mode && mode != modes.end() ? mode->mapName : options.Map + "Game";
+    if (!engine::Scene::IsKnown(scene))
+        throw common::ArgumentError("there is no map " + options.Map + "; the modes' maps are " + sim::SampleMaps());
     const int count = options.Players ? options.Players : mode == modes.end() ? 22 : mode->playerCount;
     std::vector<LocalPlayData> players;
     const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();

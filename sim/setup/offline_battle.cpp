@@ -67,6 +67,12 @@ const std::shared_ptr<AssetRegistry>& SharedAssets() {
 
 const std::vector<std::string> BattleModes = {"battle", "reward", "versus", "challenge"};
 
+std::string SampleMaps() {
+    std::string names;
+    for (const Mode& mode : Modes) names.append(names.empty() ? "" : ", ").append(mode.SampleMap);
+    return names;
+}
+
 OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options), m_map(options.Map) {
     const Mode* mode = options.Mode.empty() ? nullptr : ModeOf(options.Mode);
     if (!options.Mode.empty() && !mode) throw common::ArgumentError("unknown mode " + options.Mode);
@@ -76,7 +82,8 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
     if (options.Team < 1 || options.Team > 5) throw common::ArgumentError("a team has 1 to 5 players");
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates refer to components by name
-    if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
+    if (!std::filesystem::exists(ContentFile("Maps/" + m_map)))
+        throw common::ArgumentError("there is no map " + m_map + "; the modes' maps are " + SampleMaps());
     m_simMap = dynamic_cast<SimMap*>(SharedAssets()->Find("Maps/" + m_map));
     if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
     const auto* settings = SharedAssets()->Find<SimulationSettings>("Settings");

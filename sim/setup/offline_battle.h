@@ -70,5 +70,6 @@ class OfflineBattle {
 
 // Names of the modes, in the order of the help text.
 extern const std::vector<std::string> BattleModes;
+std::string SampleMaps(); // a map for each mode, for messages
 
 } // namespace sim

@@ -43,6 +43,7 @@ TEST(BattleProgram, WrongArgumentsAreReportedInOneLine) {
         {{"--join", "50", "--ticks", "20", "--json"}, "no peer joined"},
         {{"--mode", "hide"}, "unknown mode hide"},
         {{"--map", "Nowhere"}, "there is no map Nowhere"},
+        {{"--map", "Drill"}, "battles on Drill don't end"},
         {{"--map", "../Settings"}, "../Settings"},
         {{"--map", "HarbourNav"}, "HarbourNav is no map"},
         {{"--mode", "versus", "--map", "Harbour"}, "map Harbour is not for mode versus"},

@@ -9,6 +9,7 @@ namespace tools {
 
 using sim::BattleModes;
 using sim::BattleOptions;
+using sim::SampleMaps;
 
 class LocalBattle : public sim::OfflineBattle {
   public:
