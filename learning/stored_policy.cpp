@@ -35,8 +35,9 @@ StoredPolicy::StoredPolicy(const std::string& path) {
 
 bool StoredPolicy::Decide(const std::string& behaviour, Table& table) {
     if (behaviour != m_name || table.Observations != m_observations || table.Spec != m_spec)
-        throw common::DataError("the policy of " + m_name + " can't play " + behaviour +
-                                ", which has other observations or actions");
+        throw common::DataError(
+            "the policy was trained by an agent with other observations or actions: "
+            "play it with the agent, map or scene of its training");
     for (int row = 0; row < table.Rows; ++row)
         if (table.Asks[size_t(row)]) DecideOne(table.ObservationsOf(row), table.MaskOf(row), table.ActionsOf(row));
     return true;
