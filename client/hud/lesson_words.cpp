@@ -86,6 +86,11 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     }
     return found;
 }
+static bool IsAlive(lockstep::EntityHandle monster) { // not while it falls
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const auto* body = frame ? frame->TryGet<sim::Damageable>(monster) : nullptr;
+    return body && body->Health > 0;
+}
 // Shows the text when the NPC at that place is in sight, if there is one.
 common::Routine UINewbieControl::PointAt(glm::vec3 place, int32_t textKey) {
     constexpr float Birth = 0.7f;  // seconds until a newly spawned NPC is visible
@@ -99,10 +104,9 @@ common::Routine UINewbieControl::PointAt(glm::vec3 place, int32_t textKey) {
     };
     co_await common::Until([&] {
         const auto point = UIViewTools::WordToViewPoint(middle());
-        return !EntityViewUpdaterPool::ViewOf(monster) ||
-               (point && !UIViewTools::LimitV2(Owner(), *point, Edge).IsCorrected);
+        return !IsAlive(monster) || (point && !UIViewTools::LimitV2(Owner(), *point, Edge).IsCorrected);
     });
-    if (monster != lockstep::EntityHandle() && !EntityViewUpdaterPool::ViewOf(monster)) co_return; // killed before
+    if (monster != lockstep::EntityHandle() && !IsAlive(monster)) co_return; // killed before
     UINewbieTextControl::ShowAt(middle, textKey);
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {

@@ -135,13 +135,15 @@ class Beginner {
         if (panel && panel->pickNode->IsActive() && !UIPickPropControl::PickList.empty() && m_frame->Number() % 30 == 0)
             panel->Owner().GetBelow<UIPickItem>()->OnClick();
     }
-    void Fight() const {
+    void Fight() {
         constexpr float Near = 5;
+        constexpr int Birth = 25; // ticks until a crab is visible
         vec2 foe(1000);
         for (auto [entity, npc] : m_frame->All<sim::Npc>())
             if (const vec2 at = GroundOf(entity); glm::distance(at, m_at) < glm::distance(foe, m_at)) foe = at;
+        m_foeTicks = foe.x < 500 ? m_foeTicks + 1 : 0;
         Joystick& attack = *UIAttackControl::Instance->joystick;
-        const bool isNear = glm::distance(foe, m_at) < Near && BattleNewbieData::IsShowAttack();
+        const bool isNear = m_foeTicks > Birth && glm::distance(foe, m_at) < Near && BattleNewbieData::IsShowAttack();
         const bool isHeld = m_frame->Number() % 15 != 0; // some guns fire when the finger lifts
         Push(attack, 2, isNear && isHeld ? glm::normalize(foe - m_at) : vec2(0));
         if (isNear) return Push(*UIMoveControl::Instance->joystick, 1, vec2(0));
@@ -151,6 +153,7 @@ class Beginner {
     vec2 m_at{0};
     int m_walkedOn = 0; // ticks
     int m_readFrames = 0;
+    int m_foeTicks = 0; // since there is a crab
 };
 
 // A player who follows the lessons wins, also by touch, reading slowly without tapping the introduction and the demo,
