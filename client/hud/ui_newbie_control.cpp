@@ -15,6 +15,7 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
+#include "client/tables/guide_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "common/clock.h"
@@ -151,6 +152,9 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 // --- The end
 
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
+    // After the first lesson the lobby starts a battle against people, but not for players who have put the phone away.
+    if (!result && GuideAssetConfig::IsBefore("Play", false))
+        BattleData::BackLobbyData = std::make_shared<LobbyOptions>();
     if (result) finishText->SetTextKey("Newbie_Won");
     if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
         constexpr int32_t Timeout = 500;             // ms; the player doesn't wait longer for the server

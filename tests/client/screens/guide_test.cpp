@@ -139,6 +139,16 @@ TEST_F(GuideTest, TheTutorialLeadsIntoARunningBattle) {
     EXPECT_FALSE(UINewbieControl::Find());
 }
 
+// The player may have put the phone away.
+TEST_F(GuideTest, ALostTutorialStartsNoBattle) {
+    Press("Play");
+    ASSERT_TRUE(Until([] { return UINewbieControl::Find() != nullptr; }, 30'000)) << Log;
+    UINewbieControl::Find()->OnFinishChallenge(false);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
+    Wait(700);
+    EXPECT_EQ(MatchUtils::StartMatchTime, 0);
+}
+
 // Whether they read the guide or press Play at once.
 TEST_F(GuideTest, AsksPlayersIntoTheTutorialUntilTheyHaveLeftIt) {
     for (const bool reads : {false, true}) {
