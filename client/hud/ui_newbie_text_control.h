@@ -65,6 +65,7 @@ class UINewbieTextControl : public engine::Component, public engine::Draggable {
     float m_showTime = 0;
     bool m_enableMaskClick = false, m_isContinueShown = false;
     bool m_isPushed = false;            // a finger pushes at the box or its mask
+    glm::vec2 m_moveAxis{0};            // of the player's hero when the text was shown
     std::function<glm::vec3()> m_place; // highlighted position in the world; empty: none
     float m_raised = 0;                 // units by which the box is moved up
     Ref<Object> m_target, m_parent;

@@ -6,10 +6,13 @@
 #include "client/framework/game_event.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
+#include "client/input/joystick.h"
+#include "client/input/ui_move_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
 #include "client/widgets/widget_tools.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
@@ -154,10 +157,12 @@ TEST_F(HudLessonsTest, TheBattlePausesUntilTheHighlightedControlIsPressed) {
     EXPECT_NE(lessons->countDown->text, left);
 }
 
-// A text covers the controls.
+// A text covers the controls. Players who were running needn't lift their thumb to close it.
 TEST_F(HudLessonsTest, MonstersWaitUntilATextIsClosed) {
+    engine::Input::SetUsesTouch(true);
     GameEvent::DispatchEvent("HideUILoadGame");
     lessons->OnMaskClick();
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
     const auto ticks = [this] { // in a second
         const int32_t from = VorlanTools::GetFrame()->Number();
         for (int i = 0; i < 10; ++i) app.Frame(0.1);
@@ -168,8 +173,15 @@ TEST_F(HudLessonsTest, MonstersWaitUntilATextIsClosed) {
     EXPECT_GT(ticks(), 20) << "before a monster is there";
     lockstep::FixedVector3 place(3, 0, 0);
     sim::NpcConfig::CreateNpc(*VorlanTools::GetFrameVerified(), 0, Crab, 9000, 0, &place, {}, -1, -1);
-    EXPECT_LT(ticks(), 5);
-    lessons->OnNewbieTxtEvent(0); // closes it
+    Joystick& stick = *UIMoveControl::Instance->joystick;
+    stick.Press(1, {});
+    stick.DragTo(1, {90, 0});
+    app.Frame(0.1);
+    lessons->OnNewbieTxtEvent(3);
+    EXPECT_LT(ticks(), 10);
+    stick.DragTo(1, {90, 20});
+    EXPECT_EQ(ticks(), 0);
+    stick.DragTo(1, {-90, 0});
     EXPECT_GT(ticks(), 20);
 }
 
