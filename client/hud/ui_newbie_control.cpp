@@ -44,6 +44,8 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
 [[maybe_unused]] static const bool s_isNewbieKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
+static constexpr const char* SkipQuestion = "Newbie_Skip";
+
 void UINewbieControl::Show() {
     if (sim::BirthConfig::IsChallenge()) BattlePanel::Show();
 }
@@ -81,6 +83,7 @@ void UINewbieControl::OnDisable() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     GameEvent::UnRegAllEvent(this);
     m_countDown.Stop();
+    UIDialogController::CloseIfShown(SkipQuestion);
     Owner().Destroy();
 }
 void UINewbieControl::OnDestroy() {
@@ -176,7 +179,7 @@ void UINewbieControl::EndToMain() {
 }
 void UINewbieControl::OnSkip() {
     UIDialogController::Instance().ShowDialog(
-        "Set_Popup_Quit",
+        SkipQuestion,
         [self = Ref<UINewbieControl>(this)] {
             if (self) self->ToLobby();
         },
