@@ -1,8 +1,6 @@
 #include "client/framework/game_setting.h"
 
-#include <algorithm>
 #include <cctype>
-#include <span>
 
 #include "common/errors.h"
 #include "common/lifetimes.h"
@@ -40,16 +38,17 @@ std::string ServerKey(std::string_view key) {
 }
 
 void SetServerUrl(std::string url, bool isOwn) {
+    // Written alike, since accounts are stored by the server's address.
+    for (char& letter : url) letter = char(std::tolower(uint8_t(letter)));
     if (url.ends_with('/')) url.pop_back();
-    const size_t scheme = std::min(url.find("://"), url.size());
-    for (char& letter : std::span(url).first(scheme)) letter = char(std::tolower(uint8_t(letter)));
+    if (url.starts_with("https://") && url.ends_with(":443")) url.resize(url.size() - 4);
     const bool isPlain = url.starts_with("http://");
     if (!url.empty() && !isPlain && !url.starts_with("https://"))
         throw common::FormatError("\"" + url + "\" is no address of a server");
     s_serverUrl = url;
     s_isLocalServer = isOwn;
     ASSETS_CDN_URL = url.empty() ? "" : url + "/cdn";
-    const std::string host = isPlain ? url.substr(scheme + 3) : "";
+    const std::string host = isPlain ? url.substr(7) : "";
     engine::AllowPlainHttp(host.substr(0, host.find_first_of(":/")));
 }
 

@@ -10,7 +10,7 @@ using namespace wire;
 namespace {
 
 TEST(HttpUtils, RequestsToAnHttpsServerAreNeverUnencrypted) {
-    GameSetting::SetServerUrl("HTTPS://play.example/");
+    GameSetting::SetServerUrl("HTTPS://Play.example:443/");
     EXPECT_EQ(GameSetting::ServerUrl(), "https://play.example");
     const engine::WebReply reply = HttpUtils::Send("GET", "http://play.example", {}, std::nullopt).Wait();
     EXPECT_NE(reply.ErrorText.find("Protocol"), std::string::npos) << reply.ErrorText;
