@@ -8,8 +8,8 @@
 #include "engine/ui/layout.h"
 
 namespace engine {
-COMPONENT(Button, Graphic, onClick, interactable, clicksItself, rest, pressScale, disabledAlpha, pressedSprite,
-          disabledSprite, sound, Click)
+COMPONENT(Button, Graphic, onClick, interactable, clicksItself, rest, longestPress, pressScale, disabledAlpha,
+          pressedSprite, disabledSprite, sound, Click)
 
 static constexpr float PressSpeed = 25; // speed at which m_press eases to its target, per second
 
@@ -41,8 +41,9 @@ void Button::OnPointerUp(Pointer&) {
     m_wasDown = m_isDown;
     m_isDown = false;
 }
-void Button::OnPointerClick(Pointer&) {
+void Button::OnPointerClick(Pointer& pointer) {
     if (!std::exchange(m_wasDown, false) || !clicksItself || !IsInteractable()) return;
+    if (longestPress > 0 && Time::UnscaledNow() - pointer.PressTime > double(longestPress)) return;
     m_restsUntil = Time::UnscaledNow() + double(rest);
     Audio::Play(sound.IsSet() ? sound.Path : DefaultSound);
     Click();

@@ -14,6 +14,7 @@ struct Button : Graphic, Pressable {
     bool interactable = true; // false: drawn faded, and consumes presses without reacting
     bool clicksItself = true; // false: other code raises onClick, for example after an animation
     float rest = 0.3f; // seconds after a click during which further clicks are ignored, against accidental double taps
+    float longestPress = 0; // seconds; a finger that rests for longer doesn't click. 0: no limit
     float pressScale = 0.94f;
     float disabledAlpha = 0.45f;
     std::string pressedSprite, disabledSprite; // for the Image on the same object; empty: unchanged
