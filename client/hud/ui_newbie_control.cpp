@@ -1,7 +1,5 @@
 #include "client/hud/ui_newbie_control.h"
 
-#include "client/bridge/camera_follow.h"
-#include "client/bridge/local_input.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_constants.h"
@@ -11,6 +9,7 @@
 #include "client/framework/object_tools.h"
 #include "client/framework/ui_manager.h"
 #include "client/hud/ui_newbie_text_control.h"
+#include "client/input/ui_move_control.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
@@ -114,8 +113,7 @@ void UINewbieControl::OnFrame() {
     ShowTips();
     // The stick is above the introduction, so a push on it closes that. A press doesn't: the thumb may have rested
     // there since the battle was loading.
-    const bool isMoving = LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)) != glm::vec2(0);
-    if (mask->IsActive() && isMoving) OnMaskClick();
+    if (mask->IsActive() && UIMoveControl::IsPushed()) OnMaskClick();
     m_countDown.Update();
     m_steps.Update(RoomData::IsSelfDead());
     if (m_delayTime <= 0) return;

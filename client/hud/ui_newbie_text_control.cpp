@@ -1,12 +1,11 @@
 #include "client/hud/ui_newbie_text_control.h"
 
-#include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
-#include "client/bridge/local_input.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/input/desk_key.h"
+#include "client/input/ui_move_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/newbie_asset_config.h"
 #include "client/widgets/button_ex.h"
@@ -34,14 +33,12 @@ static void SetTimeMode(UpdateTimeMode mode) {
     if (SessionRunner* runner = SessionRunner::Default()) runner->SetUpdateTimeMode(mode);
 }
 
-static glm::vec2 MoveAxis() { return LocalInput::GetMoveAxis(CameraFollow::GetEntityInput(true)); }
-
 // --- The text
 
 void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
     m_showTime = 0;
     m_isPushed = false;
-    m_moveAxis = MoveAxis();
+    m_moveAxis = UIMoveControl::TestMoveAxis();
     if (needPause) SetTimeMode(UpdateTimeMode::Paused);
     BattleNewbieData::DefaultTxtId = index;
     SetShown(&Owner(), index > 0);
@@ -91,17 +88,16 @@ void UINewbieTextControl::OnFrame() {
     FollowPlace();
     // The box covers the controls, so a monster would attack players while they read.
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const bool isPaused = frame && frame->CountOf<sim::Npc>() > 0;
-    if (isPaused) SetTimeMode(UpdateTimeMode::Paused);
+    if (frame && frame->CountOf<sim::Npc>() > 0) SetTimeMode(UpdateTimeMode::Paused);
     // Without mask clicks only a tap on the highlight closes the box.
     if (!CanClose() || !m_enableMaskClick) return;
     if (!m_isContinueShown) SetShown(continueTip, true);
     m_isContinueShown = true;
-    // A push closes the box, too. It is handed on to the stick below, which the text may be about. A thumb that has
-    // held the stick since before only has to push it elsewhere, as the pause has stopped the hero.
-    const glm::vec2 axis = MoveAxis();
-    const bool isTurned = axis != glm::vec2(0) && glm::dot(axis, m_moveAxis) < 0.5f;
-    if (m_isPushed || (isPaused && isTurned)) mask->Click();
+    // A push closes the box, too. It is handed on to the stick below, which the text may be about. Players who were
+    // walking already only have to turn, once they have had the time to read.
+    constexpr float ReadingTime = 3; // seconds
+    const bool isTurned = UIMoveControl::IsPushed() && glm::dot(UIMoveControl::TestMoveAxis(), m_moveAxis) < 0.5f;
+    if (m_isPushed || (isTurned && m_showTime > ReadingTime)) mask->Click();
 }
 
 // --- Highlights

@@ -102,6 +102,12 @@ vec2 UIMoveControl::TestMoveAxis() {
     return w ? vec2(0, 1) : s ? vec2(0, -1) : a ? vec2(-1, 0) : d ? vec2(1, 0) : vec2(0);
 }
 
+bool UIMoveControl::IsPushed() {
+    constexpr float Roll = 16; // units
+    const bool isStick = Instance && Instance->m_isDown;
+    return TestMoveAxis() != vec2(0) && (!isStick || Instance->joystick->maxDistance > Roll);
+}
+
 // Whether the character must stand still: before the fight, while the start map or the line-up covers it. Players who
 // move unseen could start next to an enemy.
 static bool IsBlind(sim::Frame& frame) {

@@ -17,6 +17,7 @@ class UIMoveControl : public StickControl {
     bool IsDown() const { return m_isDown; }
     vec2 Axis() const;          // unit length, or zero
     static vec2 TestMoveAxis(); // the stick's axis, or that of the keys while the stick rests
+    static bool IsPushed();     // the player steers; a resting thumb may roll a little
 
     void OnAwake() override;
     void OnEnable() override;

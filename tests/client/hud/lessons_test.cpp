@@ -180,7 +180,7 @@ TEST_F(HudLessonsTest, MonstersWaitUntilATextIsClosed) {
     lessons->OnNewbieTxtEvent(3);
     EXPECT_LT(ticks(), 10);
     stick.DragTo(1, {90, 20});
-    EXPECT_EQ(ticks(), 0);
+    EXPECT_EQ(ticks() + ticks() + ticks(), 0) << "enough time to read";
     stick.DragTo(1, {-90, 0});
     EXPECT_GT(ticks(), 20);
 }
