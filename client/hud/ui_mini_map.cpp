@@ -119,7 +119,8 @@ void UIMiniMap::UpdateTip(sim::Frame& frame) {
 }
 
 void UIMiniMap::OnClickOpenBigMap() {
-    if (!VorlanTools::GetFrameVerified()) return;
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (!frame || frame->GameStatus() == sim::GameStatus::End) return; // it would cover the result
     m_mapTipShowTime = 0;
     if (MapAssetConfig::CurrData().HasBig()) UIMap::Show();
 }
