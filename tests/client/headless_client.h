@@ -17,6 +17,8 @@
 #include "client/net/server_utils.h"
 #include "client/screens/constants.h"
 #include "client/setup/start_up.h"
+#include "client/tables/guide_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "common/content.h"
 #include "common/log.h"
 #include "engine/app/application.h"
@@ -25,6 +27,7 @@
 #include "engine/render/picture.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/ui.h"
+#include "tests/client/client_pages.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -130,6 +133,12 @@ class HeadlessClient {
         if (!folder) return;
         Wait(settles);
         engine::SavePicture(std::string(folder) + "/" + name + ".png", {PictureWidth(), 720, App->Picture()});
+    }
+
+    void SkipGuide() { // otherwise the tutorial comes first
+        Press("SkipGuide");
+        Until([] { return tests::Press(MultilingualAssetConfig::GetContentByKey("Common_Tips_Confirm")); });
+        Until([] { return !GuideAssetConfig::IsBefore("Play", true); });
     }
 
     Object* Node(const char* name) {

@@ -81,7 +81,7 @@ class TestClient : HeadlessClient {
             if (IsInLobby()) break;
         }
         Expect(30, "lobby", [&] { return IsInBattle() || IsFree("Play"); });
-        if (IsFree("SkipGuide")) Press("SkipGuide"); // else the tutorial comes first
+        if (IsFree("SkipGuide")) SkipGuide();
         PrintLine("SIGNED IN %d", GameData::UserId());
     }
 

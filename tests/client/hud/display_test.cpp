@@ -81,7 +81,7 @@ TEST_F(OnlineDisplayTest, MatchesTheVerifiedFrameAlsoAfterARejoin) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Press("Guest");
     ASSERT_TRUE(Until([&] { return Node("Play") && Node("Play")->Get<engine::Button>()->interactable; })) << Log;
-    Press("SkipGuide");
+    SkipGuide();
     Press("Play");
     ASSERT_TRUE(Until([&] { return IsFighting(); }, 60'000)) << Log;
     DisplayCheck check;

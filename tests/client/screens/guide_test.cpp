@@ -170,7 +170,7 @@ TEST_F(GuideTest, AsksPlayersIntoTheTutorialUntilTheyHaveLeftIt) {
 
 TEST_F(GuideTest, StaysSkippedAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
-    Press("SkipGuide");
+    SkipGuide();
     ASSERT_TRUE(Until([&] { return !SpeaksAtAll() && !Shows("SkipGuide"); })) << Log;
     Wait(300);
     Begin(); // the next start

@@ -19,7 +19,7 @@ class LobbyClient : public RunningClient {
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
-        if (SkipsGuide) Press("SkipGuide");
+        if (SkipsGuide) SkipGuide();
         Problems.clear(); // left by an earlier client in this process
     }
     static std::string Localized(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }

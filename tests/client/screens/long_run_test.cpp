@@ -52,7 +52,7 @@ class LongRun : public RunningClient {
         ASSERT_TRUE(Until([&] { return IsWaiting(); }, 60'000)) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 60'000)) << Log;
-        Press("SkipGuide"); // else the tutorial comes first
+        SkipGuide();
     }
     void TearDown() override {
         common::SimProfiler::On = false;
