@@ -10,6 +10,7 @@ inline auto& IsSelfEnd = common::PerBattle<bool>(); // the player's own battle i
 // Whether panels above characters are visible: not during the line-up, nor while the camera flies to the player's
 // character.
 inline auto& BarsShow = common::PerBattle<bool>(true);
-inline auto& IsCovered = common::PerBattle<bool>(); // the start map or the line-up covers the player's character
+inline auto& IsCovered = common::PerBattle<bool>();    // the start map or the line-up covers the player's character
+inline auto& IsIntroduced = common::PerBattle<bool>(); // a challenge's introduction covers the player's character
 
 } // namespace client::BattleState

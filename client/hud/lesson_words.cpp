@@ -1,3 +1,4 @@
+#include "client/bridge/battle_state.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
@@ -135,9 +136,11 @@ void UINewbieControl::SetLevelInfo(int32_t levelId) {
     win->text = level.winCondition;
     lose->text = level.loseCondition;
     SetShown(mask, true);
+    BattleState::IsIntroduced = true;
 }
 void UINewbieControl::OnMaskClick() {
     SetShown(mask, false);
+    BattleState::IsIntroduced = false;
     ShowNextText();
 }
 

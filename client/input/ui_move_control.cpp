@@ -108,10 +108,11 @@ bool UIMoveControl::IsPushed() {
     return TestMoveAxis() != vec2(0) && (!isStick || Instance->joystick->maxDistance > Roll);
 }
 
-// Whether the character must stand still: before the fight, while the start map or the line-up covers it. Players who
-// move unseen could start next to an enemy.
+// Whether the character must stand still, as something covers it: the introduction of a challenge, or before the fight
+// the start map or the line-up. Players who move unseen could start next to an enemy.
 static bool IsBlind(sim::Frame& frame) {
     using namespace sim::FrameExtensions;
+    if (BattleState::IsIntroduced) return true;
     return InBanInteracting(frame) ? BattleState::IsCovered : BeforeFight(frame);
 }
 
