@@ -104,7 +104,7 @@ vec2 UIMoveControl::TestMoveAxis() {
 
 bool UIMoveControl::IsPushed() {
     constexpr float Roll = 16; // units
-    const bool isStick = Instance && Instance->m_isDown;
+    const bool isStick = Instance && Instance->IsDown();
     return TestMoveAxis() != vec2(0) && (!isStick || Instance->joystick->maxDistance > Roll);
 }
 

@@ -236,9 +236,9 @@ class Worker {
     void End(CURL* curl, WebError error, std::string text) {
         Call call = std::move(m_calls.extract(curl).mapped());
         curl_multi_remove_handle(m_multi, curl);
+        // Creates the file of an empty body, for which OnBody was never called.
         if (error == WebError::None && !call->Request.File.empty() && !call->File && call->Reply.Status / 100 == 2 &&
             !call->OpenFile()) {
-            // an empty body: OnBody was never called
             error = WebError::NotSaved;
             text = "The file can't be written";
         }

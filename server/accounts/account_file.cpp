@@ -44,7 +44,7 @@ AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::funct
     // exclusive access the index is in memory.
     if (std::filesystem::space(file).available < 1 << 20) m_data.exec("PRAGMA locking_mode = EXCLUSIVE");
     accounts.Load(Read());
-    if (!m_isNew) UseLog(); // changes the file, so Read checks it first
+    if (!m_isNew) UseWriteAheadLog(); // changes the file, so Read checks it first
     m_data.exec("PRAGMA synchronous = FULL");
     m_thread = std::thread([this] { Work(); });
 } catch (const std::exception& error) {
@@ -59,8 +59,8 @@ AccountFile::~AccountFile() {
     m_thread.join();
     m_data.tryExec("PRAGMA journal_mode = DELETE"); // leaves a single file, without -wal
 }
-// Commits are faster with a write-ahead log. On a full disk the mode can't change.
-void AccountFile::UseLog() {
+// Makes commits faster. On a full disk the mode can't change.
+void AccountFile::UseWriteAheadLog() {
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
         throw SQLite::Exception(m_data.getHandle(), problem);
 }
@@ -157,7 +157,7 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
             change.exec();
         }
         writing.commit();
-        if (std::exchange(m_isNew, false)) UseLog();
+        if (std::exchange(m_isNew, false)) UseWriteAheadLog();
     } catch (const std::exception& error) {
         if (!m_fails.exchange(true))
             common::SimLog::Error("{0} can't be written, so changes of accounts may be lost: {1}", m_data.getFilename(),

@@ -35,7 +35,7 @@ class AccountFile {
         ~FileLock();
         const int File;
     };
-    void UseLog();
+    void UseWriteAheadLog();
     Accounts::Stored Read();
     void Begin(); // creates the tables of a new file
     void Work();

@@ -34,7 +34,7 @@ class UserPort {
     void Serve(); // handles packets, and sends delayed ones
     bool IsConnected(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
-    bool HasRoomFor(int32_t user, uint32_t address); // address: in network byte order; logs it if not
+    bool HasRoomFor(int32_t user, uint32_t address); // address: in network byte order. Logs refusals
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
@@ -107,7 +107,7 @@ class UserPort {
         std::function<void()> Run;
         int64_t Change = 0; // account change that must be on the disk first
     };
-    bool MayTakeMore(uint32_t address) const; // places, unless the server is full
+    bool MayTakeMore(uint32_t address) const; // whether the address is below its limit of places
     void OnHandshake(int peer, const std::string& identity, uint32_t address);
     void OnDisconnected(int peer);
     void OnEvent(int32_t user, UdpEvent event);
