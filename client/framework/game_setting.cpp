@@ -30,6 +30,7 @@ int UpdateFPS() {
 }
 
 static auto& s_serverUrl = common::PerGame<std::string>();
+static auto& s_givenUrl = common::PerGame<std::string>(); // as typed
 static auto& s_isLocalServer = common::PerGame<bool>();
 const std::string& ServerUrl() { return s_serverUrl; }
 
@@ -37,7 +38,10 @@ std::string ServerKey(std::string_view key) {
     return std::string(key) + (s_isLocalServer || s_serverUrl.empty() ? "" : " " + s_serverUrl);
 }
 
+std::string EarlierServerKey(std::string_view key) { return std::string(key) + " " + s_givenUrl; }
+
 void SetServerUrl(std::string url, bool isOwn) {
+    s_givenUrl = url;
     // Written alike, since accounts are stored by the server's address.
     for (char& letter : url) letter = char(std::tolower(uint8_t(letter)));
     if (url.ends_with('/')) url.pop_back();

@@ -41,5 +41,6 @@ void SetServerUrl(std::string url, bool isOwn = false); // isOwn: the game itsel
 // The storage key of a login: each server has its own accounts and must not receive another's tokens. The game's own
 // server uses the plain key, since its port differs at each start.
 std::string ServerKey(std::string_view key);
+std::string EarlierServerKey(std::string_view key); // of versions that stored logins by the address as typed
 
 } // namespace client::GameSetting

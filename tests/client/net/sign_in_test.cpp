@@ -207,6 +207,14 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "the own server's address may change";
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
+
+    // Earlier versions stored logins by the address as typed.
+    const int32_t guest = GameData::UserId();
+    const std::string url = friends.Server.BaseUrl(), typed = "http://LocalHost" + url.substr(url.rfind(':'));
+    engine::Credentials::Set("Auth-Session-Token " + typed,
+                             engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token")));
+    EXPECT_STREQ(enter(typed, false), "new");
+    EXPECT_EQ(GameData::UserId(), guest);
 }
 
 TEST_F(SignInTest, NetworkErrorsShowAPlainMessage) {
