@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <curl/curl.h>
+#include <netinet/tcp.h>
 
 #include <algorithm>
 #include <atomic>
@@ -110,6 +111,16 @@ struct WebCall::State {
         return 0;
     }
 
+    // Kept connections are dead once the device has another address. Without an acknowledgement for this long they end,
+    // and the library repeats the request on a new one.
+    static int OnSocket(void*, curl_socket_t socket, curlsocktype) {
+#ifdef TCP_USER_TIMEOUT
+        const int patience = 4000; // ms
+        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+#endif
+        return CURL_SOCKOPT_OK;
+    }
+
     void Start() {
         Curl = curl_easy_init();
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
@@ -121,6 +132,7 @@ struct WebCall::State {
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);
+        set(CURLOPT_SOCKOPTFUNCTION, &OnSocket);
         set(CURLOPT_ERRORBUFFER, ErrorText);
         set(CURLOPT_TIMEOUT_MS, long(Request.Timeout));
         set(CURLOPT_PRIVATE, this);
