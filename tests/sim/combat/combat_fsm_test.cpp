@@ -174,16 +174,19 @@ TEST(CombatFsm, AThrowInterruptsOnlyARunningCast) {
     }
 }
 
-TEST(CombatFsm, GhostsCannotAimAbilities) {
+TEST(CombatFsm, GhostsCannotUseAbilities) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Continuous);
     f.Frame.Get<Avatar>(e).GhostHealth = 1;
-    f.Frame.Get<AbilityContainer>(e).InPreSpell = true;
-    for (auto [from, to] :
-         {std::pair(CombatState::Idle, CombatState::PreSpell), {CombatState::Ghost, CombatState::Ghost}}) {
-        f.Frame.Get<CombatFsm>(e).State = from;
-        f.Run();
-        EXPECT_EQ(f.StateOf(e), to);
+    AbilityContainer& ability = f.Frame.Get<AbilityContainer>(e);
+    for (const CombatState used : {CombatState::PreSpell, CombatState::Spell}) {
+        ability.InPreSpell = used == CombatState::PreSpell;
+        ability.Spelling = used == CombatState::Spell;
+        for (auto [from, to] : {std::pair(CombatState::Idle, used), {CombatState::Ghost, CombatState::Ghost}}) {
+            f.Frame.Get<CombatFsm>(e).State = from;
+            f.Run();
+            EXPECT_EQ(f.StateOf(e), to);
+        }
     }
 }
 
