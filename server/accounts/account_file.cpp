@@ -42,7 +42,8 @@ AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::funct
     : m_fileLock(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onCommitted(std::move(onKept)) {
     // A full disk has no room for the index of a write-ahead log, without which the file can't even be read. With
     // exclusive access the index is in memory.
-    if (std::filesystem::space(file).available < 1 << 20) m_data.exec("PRAGMA locking_mode = EXCLUSIVE");
+    m_isExclusive = !HasRoom();
+    if (m_isExclusive) m_data.exec("PRAGMA locking_mode = EXCLUSIVE");
     accounts.Load(Read());
     if (!m_isNew) UseWriteAheadLog(); // changes the file, so Read checks it first
     m_data.exec("PRAGMA synchronous = FULL");
@@ -59,6 +60,7 @@ AccountFile::~AccountFile() {
     m_thread.join();
     m_data.tryExec("PRAGMA journal_mode = DELETE"); // leaves a single file, without -wal
 }
+bool AccountFile::HasRoom() const { return std::filesystem::space(m_data.getFilename()).available >= 1 << 20; }
 // Makes commits faster. On a full disk the mode can't change.
 void AccountFile::UseWriteAheadLog() {
     if (const int problem = m_data.tryExec("PRAGMA journal_mode = WAL"); problem != SQLITE_OK && problem != SQLITE_FULL)
@@ -157,6 +159,11 @@ bool AccountFile::Write(const Accounts::Rows& changes) {
             change.exec();
         }
         writing.commit();
+        if (m_isExclusive && HasRoom()) { // lets other programs read the file again, as for a backup
+            m_data.exec("PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL");
+            m_isExclusive = false;
+            UseWriteAheadLog();
+        }
         if (std::exchange(m_isNew, false)) UseWriteAheadLog();
     } catch (const std::exception& error) {
         if (!m_fails.exchange(true))

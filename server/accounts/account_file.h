@@ -35,6 +35,7 @@ class AccountFile {
         ~FileLock();
         const int File;
     };
+    bool HasRoom() const;
     void UseWriteAheadLog();
     Accounts::Stored Read();
     void Begin(); // creates the tables of a new file
@@ -43,7 +44,8 @@ class AccountFile {
 
     const FileLock m_fileLock;
     SQLite::Database m_data;
-    bool m_isNew = false; // has no tables: the first write creates them, so that players can start on a full disk
+    bool m_isNew = false;       // has no tables: the first write creates them, so that players can start on a full disk
+    bool m_isExclusive = false; // no other program can read the file
     const std::function<void(int64_t)> m_onCommitted;
     std::mutex m_lock;
     std::condition_variable m_added;
