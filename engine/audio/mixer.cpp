@@ -137,6 +137,11 @@ void Mixer::PauseAll(bool isPaused) {
     m_isPaused = isPaused;
 }
 
+void Mixer::SetInput(MixerInput* input) {
+    std::lock_guard lock(m_lock);
+    m_input = input;
+}
+
 void Mixer::Sweep() {
     std::lock_guard lock(m_lock);
     std::erase_if(m_voices, [](const Voice& voice) { return voice.IsDone; });
@@ -188,7 +193,9 @@ void Mixer::MixBlock(float* stereo, int frames) {
         for (int i = 0; i < 2 * frames; ++i) stereo[i] += alone[i];
     }
     m_recorded += size_t(2 * frames);
+    if (m_input) m_input->AddTo(stereo, frames);
     Limit(stereo, frames);
+    if (m_input) m_input->OnMixed(stereo, frames);
 }
 
 void Mixer::Record(SoundParts* parts) {

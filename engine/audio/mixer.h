@@ -32,6 +32,14 @@ struct VoiceSettings {
 // The output of each group before limiting, for recordings: "Shots, own" by the followed player, "Shots" by others.
 using SoundParts = std::map<std::string, std::vector<float>>;
 
+// Sound from outside, such as speech.
+class MixerInput {
+  public:
+    virtual ~MixerInput() = default;
+    virtual void AddTo(float* stereo, int frames) = 0;         // may also change what is there
+    virtual void OnMixed(const float* stereo, int frames) = 0; // the complete output
+};
+
 class Mixer {
   public:
     Mixer();
@@ -52,6 +60,7 @@ class Mixer {
     void SetVolume(std::string_view group, float volume, float fadeSeconds); // group "": master volume
     float Volume(std::string_view group);
     void PauseAll(bool isPaused);
+    void SetInput(MixerInput* input); // null: none
     void Sweep(); // once a frame: removes ended voices here, so that the sound card's thread never frees memory
 
     void Mix(float* stereo, int frames); // overwrites the buffer
@@ -103,6 +112,7 @@ class Mixer {
     std::array<float, 2 * 96> m_ahead{};  // look-ahead buffer of the limiter, 2 ms
     size_t m_aheadAt = 0;
     float m_one[2 * Block]; // a single voice, before its volume is applied
+    MixerInput* m_input = nullptr;
     SoundParts* m_parts = nullptr;
     size_t m_recorded = 0; // in samples
 };
