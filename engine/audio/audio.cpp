@@ -15,6 +15,7 @@
 #include "engine/app/device.h"
 #include "engine/audio/sound_file.h"
 #include "engine/audio/sound_library.h"
+#include "engine/audio/speech.h"
 #include "engine/audio/voices.h"
 #include "engine/scene/animate.h"
 
@@ -57,6 +58,7 @@ void FillCard(void*, uint8_t* out, int bytes) {
 }
 
 void OpenCard() {
+    std::lock_guard lock(Voices::DeviceLock());
     State& state = It();
     state.Close();
     SDL_AudioSpec want{}, have;
@@ -94,6 +96,7 @@ void Audio::Start(bool isSilent) {
 }
 
 void Audio::Stop() {
+    Speech::Stop();
     It().HasCard = false;
     It().Close();
 }
@@ -126,6 +129,10 @@ static void StepAudio(float, float unscaledSeconds) {
 // --- Positions and voices
 
 Mixer& Voices::GetMixer() { return It().Mixer; }
+std::mutex& Voices::DeviceLock() {
+    static std::mutex lock;
+    return lock;
+}
 void Voices::Add(AudioSource& source) { It().Sources.push_back(&source); }
 void Voices::Remove(AudioSource& source) { std::erase(It().Sources, &source); }
 
@@ -246,7 +253,10 @@ std::vector<std::string> Audio::Groups() {
         if (!group.Name.empty()) names.push_back(group.Name);
     return names;
 }
-void Audio::Pause(bool isPaused) { It().Mixer.PauseAll(isPaused); }
+void Audio::Pause(bool isPaused) {
+    It().Mixer.PauseAll(isPaused);
+    Speech::Pause(isPaused);
+}
 
 void Audio::SetListener(glm::vec3 place, glm::vec3 right) {
     It().Listener = place;

@@ -1,5 +1,6 @@
 #pragma once
 #include <glm/vec3.hpp>
+#include <mutex>
 
 #include "engine/audio/audio_source.h"
 #include "engine/audio/mixer.h"
@@ -8,7 +9,8 @@
 namespace engine::Voices {
 
 Mixer& GetMixer();
-bool IsInUse(); // whether any sound was played; until then, Audio::Step isn't called
+std::mutex& DeviceLock(); // SDL opens only one device at a time
+bool IsInUse();           // whether any sound was played; until then, Audio::Step isn't called
 // How the volume decreases with the distance.
 struct Falloff {
     Rolloff Kind = Rolloff::Logarithmic;
