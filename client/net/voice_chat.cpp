@@ -56,6 +56,7 @@ VoiceChatControl& VoiceChatControl::Instance() {
 }
 void VoiceChatControl::UnInit() {
     if (!g_instance) return;
+    g_instance->SetMicMute(true);
     g_instance->Owner().Destroy();
     g_instance = nullptr;
     SetCurrTeamName("");
@@ -109,6 +110,7 @@ void VoiceChatControl::OnAdded(const std::shared_ptr<VoiceParticipant>& particip
             common::Format("OnParticipantSpeaking {0} {1}", speaker->DisplayName, speaker->SpeechDetected));
         GameEvent::DispatchEvent("OnParticipantSpeaking", {user, speaker->SpeechDetected});
     });
+    if (VoiceChatUtil::CheckShield(user)) participant->MuteLocally(); // the service forgets it with the channel
     GameEvent::DispatchEvent("OnParticipantAdded", {user});
     GameEvent::DispatchEvent("OnParticipantChange");
 }
@@ -168,6 +170,7 @@ common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
 
 common::Task<> VoiceChatControl::LeaveRoom(std::string) {
     if (m_leaving && !m_leaving->IsDone()) return *m_leaving;
+    SetMicMute(true); // until the settings for the next channel are applied
     auto leave = [](std::shared_ptr<VoiceService> service) -> common::Task<> {
         co_await service->LeaveAllChannels();
         SetCurrTeamName("");
@@ -211,6 +214,7 @@ void VoiceChatControl::SetSpeakerMute(bool isMute) { m_service->SetOutput({m_ser
 namespace VoiceChatUtil {
 
 static auto& g_shields = common::PerPlayer<std::vector<int32_t>>(); // ids of the blocked players
+static auto& g_lastJoined = common::PerPlayer<std::string>();       // the last channel
 
 bool OpenLobbyVoice() { return GameSetting::UsingVoice; }
 bool OpenGameVoice() { return GameSetting::UsingVoice && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }
@@ -228,9 +232,11 @@ void Init() {
 static common::Task<> Switch(std::string teamName) {
     bool ok = co_await VoiceChatControl::Instance().SwitchRoom(teamName);
     if (!ok || !InRoom()) co_return;
-    // Stored, as the buttons read it from there.
-    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
-    engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
+    // After a lost connection the player's own choice stays. Stored, as the buttons read it from there.
+    if (std::exchange(g_lastJoined, teamName) != teamName) {
+        engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
+        engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
+    }
     MuteMic();
     MuteEar();
     SetMicValue(Settings.MicVolume);
@@ -277,6 +283,8 @@ bool CheckShield(int32_t userId) { return GameSetting::UsingVoice && std::ranges
 bool OtherInRoom(int32_t userId) {
     return GameSetting::UsingVoice && InRoom() && VoiceChatControl::Instance().PlayerInRoom(std::to_string(userId));
 }
+bool IsMicOpen() { return VoiceChatControl::Participants() && InRoom() && !VoiceChatControl::Instance().MicMute(); }
 
 } // namespace VoiceChatUtil
+
 } // namespace client

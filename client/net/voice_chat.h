@@ -79,6 +79,7 @@ void MuteEar();
 void ShieldOther(int32_t userId); // blocks or unblocks a player
 bool CheckShield(int32_t userId);
 bool OtherInRoom(int32_t userId);
+bool IsMicOpen(); // others can hear the player
 
 } // namespace VoiceChatUtil
 } // namespace client

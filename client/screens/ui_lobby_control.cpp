@@ -252,13 +252,12 @@ void UILobbyControl::CheckLobbyVoice() {
     constexpr float Interval = 5;
     if (!GameSetting::UsingVoice) return;
     if (m_checkVoiceTime > 0) m_checkVoiceTime -= engine::Time::Delta();
-    if (m_checkVoiceTime > 0) return;
+    const bool hasLeft = !LobbyTeamUtils::InRoom() && VoiceChatUtil::IsMicOpen(); // the former team still listens
+    if (m_checkVoiceTime > 0 && !hasLeft) return;
     m_checkVoiceTime = Interval;
     const std::string team = VoiceChatUtil::LobbyTeamName();
-    if (team.empty())
-        VoiceChatUtil::LeaveTeam("", {});
-    else
-        VoiceChatUtil::SwitchTeam(team, {});
+    if (team.empty()) return VoiceChatUtil::LeaveTeam("", {});
+    VoiceChatUtil::SwitchTeam(team, {});
 }
 
 } // namespace client
