@@ -8,29 +8,33 @@ namespace client {
 
 using namespace engine;
 
-// The buttons that switch the player's microphone and speaker for the voice chat.
+// The buttons that switch the player's microphone and speaker for the voice chat. Battles without one don't have them.
 class VoiceButtons : public Component {
   public:
     Ref<DuvButton> voice1Btn, chat1Btn;
-    // LimitNode: switched off, BlackNode: no voice chat.
-    Ref<Object> voice1LimitNode, voice1BlackNode, chat1LimitNode, chat1BlackNode;
+    // OnNode: switched on, LimitNode: switched off, BlackNode: no voice chat.
+    Ref<Object> voice1OnNode, voice1LimitNode, voice1BlackNode, chat1OnNode, chat1LimitNode, chat1BlackNode;
 
     void OnClickVoice();
     void OnClickMessage();
     void OnEnable() override { OnFrame(); }
     void OnFrame() override;
 };
-COMPONENT(VoiceButtons, Component, voice1Btn, chat1Btn, voice1LimitNode, voice1BlackNode, chat1LimitNode,
-          chat1BlackNode, OnClickVoice, OnClickMessage)
+COMPONENT(VoiceButtons, Component, voice1Btn, chat1Btn, voice1OnNode, voice1LimitNode, voice1BlackNode, chat1OnNode,
+          chat1LimitNode, chat1BlackNode, OnClickVoice, OnClickMessage)
 
 void VoiceButtons::OnFrame() {
     const bool isOn = VoiceChatUtil::OpenGameVoice(), isThere = isOn && VoiceChatUtil::InRoom();
+    SetShown(voice1Btn, isOn);
+    SetShown(chat1Btn, isOn);
     voice1Btn->SetForbidden(!isThere);
     chat1Btn->SetForbidden(!isThere);
     SetShown(voice1BlackNode, !isThere);
     SetShown(chat1BlackNode, !isThere);
     SetShown(voice1LimitNode, isOn && !Screens().OpensMic());
+    SetShown(voice1OnNode, !voice1LimitNode->IsActive());
     SetShown(chat1LimitNode, isOn && !Screens().OpensEar());
+    SetShown(chat1OnNode, !chat1LimitNode->IsActive());
 }
 void VoiceButtons::OnClickVoice() {
     if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchMic();

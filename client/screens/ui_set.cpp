@@ -9,6 +9,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/net/server_utils.h"
+#include "client/net/voice_chat.h"
 #include "client/screens/constants.h"
 #include "client/screens/player_settings.h"
 #include "client/tables/game_asset_config.h"
@@ -29,7 +30,7 @@ namespace client {
 
 using engine::Object;
 
-COMPONENT(UISet, engine::Component, joinOpenMicBtn, joinOpenEarBtn, handledBtn, frameBtn, visualsSelectNodes,
+COMPONENT(UISet, engine::Component, voiceNode, joinOpenMicBtn, joinOpenEarBtn, handledBtn, frameBtn, visualsSelectNodes,
           friendSelectNode, temSelectNode, testNode, botNode, testSelectNode, botSelectNode, lobbyNode, gameNode,
           regionBtn, regionNameText, regionNode, msList, feedGemNode, discordNode, OnClickVisualsBtn, OnClickFriendBtn,
           OnClickTeamBtn, OnClickTestBtn, OnClickBotBtn, OnClickRegionBtn, OnClickFeedbackBtn, OnClickDiscord, OnLogOut,
@@ -95,6 +96,7 @@ void UISet::OnFrame() {
 
 void UISet::UpdateMarks() {
     const AssetApiData& server = GameAssetConfig::apiData();
+    SetShown(voiceNode, VoiceChatUtil::OpenLobbyVoice());
     for (size_t i = 0; i < visualsSelectNodes.size(); ++i)
         SetShown(visualsSelectNodes[i], int32_t(i) == PlayerSettings::VisualsType());
     SetShown(friendSelectNode, PlayerSettings::BlockFriend());

@@ -22,6 +22,7 @@ class UISet : public engine::Component {
     static void CloseLeaveQuestion();
 
     // Stored fields.
+    engine::Ref<engine::Object> voiceNode; // the settings for voice chat
     engine::Ref<OfButton> joinOpenMicBtn, joinOpenEarBtn, handledBtn, frameBtn;
     std::vector<engine::Ref<engine::Object>> visualsSelectNodes; // by PlayerSettings::VisualsType
     engine::Ref<engine::Object> friendSelectNode, temSelectNode, testNode, botNode, testSelectNode, botSelectNode,

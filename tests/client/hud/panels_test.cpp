@@ -16,13 +16,17 @@
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_input_control.h"
+#include "client/net/battle_match_data.h"
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
+#include "common/errors.h"
 #include "engine/app/device.h"
+#include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "engine/ui/button.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -40,6 +44,7 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
+#include "tests/client/net/fake_voice.h"
 
 namespace client {
 
@@ -315,6 +320,35 @@ TEST_F(BattleTest, HitsVibrateTheDevice) {
     engine::Device::SetVibration(nullptr);
     EXPECT_NE(felt.find("hit"), felt.npos);
     EXPECT_NE(felt.find("end"), felt.npos);
+}
+
+// A voice channel that refuses the first attempt to join.
+TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
+    const Object& info = UIInfoControl::Instance->Owner();
+    const auto states = [&] { // of the microphone's button
+        std::string shown;
+        for (const char* each : {"Mic", "MicNone", "MicOff"})
+            if (info.FindBelow(each)->IsActiveInScene()) shown += std::string(each) + " ";
+        return shown;
+    };
+    info.FindBelow("Voice")->SetActive(true); // as in online battles
+    Play(1);
+    EXPECT_EQ(states(), "") << "there is no voice chat";
+
+    tests::VoiceOn voice(7);
+    voice.Service->JoinError = std::make_exception_ptr(common::Error("no network"));
+    BattleData::IsLocal = false;
+    BattleMatchData::TeamSize = 3;
+    engine::Settings::SetInt("OpenMic", 1);
+    Play(10);
+    EXPECT_EQ(states(), "Mic MicNone ");
+    Play(160);
+    engine::Settings::SetInt("OpenMic", 1);
+    Play(1);
+    EXPECT_EQ(states(), "Mic ");
+    info.FindBelow("Mic")->Get<engine::Button>()->Click();
+    Play(1);
+    EXPECT_EQ(states(), "Mic MicOff ");
 }
 
 } // namespace client

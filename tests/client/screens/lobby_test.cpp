@@ -147,6 +147,7 @@ TEST_F(LobbyTest, SettingsApplyAtOnceAndAreSaved) {
     Press("Settings");
     ASSERT_TRUE(Until([&] { return Any("Quality0") != nullptr; }));
     Wait(500); // after its opening animation
+    EXPECT_FALSE(Any("JoinMic")) << "there is no voice chat";
     const Object& sounds = *Any("Sound");
     Tap(*sounds.Find("Slider"));
     EXPECT_NEAR(PlayerSettings::SoundVolume(), 0.5f, 0.05f);
