@@ -1,8 +1,12 @@
+#include <algorithm>
+
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/screen_host.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/voice_chat.h"
 #include "client/widgets/duv_button.h"
 #include "engine/reflect/register.h"
+#include "engine/ui/text.h"
 
 namespace client {
 
@@ -42,5 +46,21 @@ void VoiceButtons::OnClickVoice() {
 void VoiceButtons::OnClickMessage() {
     if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchEar();
 }
+
+// The names of the teammates who speak.
+class SpeakerNames : public Component {
+  public:
+    std::vector<Ref<engine::Text>> names; // each in a line of its own
+
+    void OnFrame() override {
+        std::vector<int32_t> speakers = VoiceChatUtil::Others();
+        std::erase_if(speakers, [](int32_t userId) { return !VoiceChatUtil::IsSpeaking(userId); });
+        for (size_t i = 0; i < names.size(); ++i) {
+            SetShown(names[i]->Owner().Parent(), i < speakers.size());
+            if (i < speakers.size()) names[i]->text = BattleMatchData::GetName(speakers[i]);
+        }
+    }
+};
+COMPONENT(SpeakerNames, Component, names)
 
 } // namespace client

@@ -20,6 +20,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -283,8 +284,28 @@ bool CheckShield(int32_t userId) { return GameSetting::UsingVoice && std::ranges
 bool OtherInRoom(int32_t userId) {
     return GameSetting::UsingVoice && InRoom() && VoiceChatControl::Instance().PlayerInRoom(std::to_string(userId));
 }
+
+std::vector<int32_t> Others() {
+    std::vector<int32_t> others;
+    if (const VoiceService::Participants* all = VoiceChatControl::Participants())
+        for (const auto& each : *all)
+            if (each->DisplayName != OwnName()) others.push_back(std::atoi(each->DisplayName.c_str()));
+    std::ranges::sort(others);
+    return others;
+}
+bool IsSpeaking(int32_t userId) {
+    const VoiceService::Participants* all = VoiceChatControl::Participants();
+    const auto speaks = [name = std::to_string(userId)](const auto& each) {
+        return each->DisplayName == name && each->SpeechDetected;
+    };
+    return all && std::ranges::any_of(*all, speaks) && !CheckShield(userId);
+}
 bool IsMicOpen() { return VoiceChatControl::Participants() && InRoom() && !VoiceChatControl::Instance().MicMute(); }
 
 } // namespace VoiceChatUtil
+
+SCRIPT_NAMESPACE(VoiceChatUtil)
+    .Properties(SCRIPT_MEMBERS(VoiceChatUtil, OpenLobbyVoice, InRoom))
+    .Functions(SCRIPT_MEMBERS(VoiceChatUtil, ShieldOther, CheckShield, IsSpeaking));
 
 } // namespace client

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <vector>
 
 #include "client/net/voice_service.h"
 #include "common/lifetimes.h"
@@ -79,7 +80,9 @@ void MuteEar();
 void ShieldOther(int32_t userId); // blocks or unblocks a player
 bool CheckShield(int32_t userId);
 bool OtherInRoom(int32_t userId);
-bool IsMicOpen(); // others can hear the player
+std::vector<int32_t> Others();   // the other players in the channel, sorted
+bool IsSpeaking(int32_t userId); // false for blocked players
+bool IsMicOpen();                // others can hear the player
 
 } // namespace VoiceChatUtil
 } // namespace client

@@ -325,9 +325,9 @@ TEST_F(BattleTest, HitsVibrateTheDevice) {
 // A voice channel that refuses the first attempt to join.
 TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     const Object& info = UIInfoControl::Instance->Owner();
-    const auto states = [&] { // of the microphone's button
+    const auto states = [&] { // of the microphone's button, and who speaks
         std::string shown;
-        for (const char* each : {"Mic", "MicNone", "MicOff"})
+        for (const char* each : {"Mic", "MicNone", "MicOff", "Speaker1"})
             if (info.FindBelow(each)->IsActiveInScene()) shown += std::string(each) + " ";
         return shown;
     };
@@ -335,7 +335,8 @@ TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     Play(1);
     EXPECT_EQ(states(), "") << "there is no voice chat";
 
-    tests::VoiceOn voice(7);
+    const int32_t mate = BattleMatchData::LocalPlayers[1].UserId;
+    tests::VoiceOn voice(mate);
     voice.Service->JoinError = std::make_exception_ptr(common::Error("no network"));
     BattleData::IsLocal = false;
     BattleMatchData::TeamSize = 3;
@@ -347,8 +348,10 @@ TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     Play(1);
     EXPECT_EQ(states(), "Mic ");
     info.FindBelow("Mic")->Get<engine::Button>()->Click();
+    voice.Service->Other->Speak(true);
     Play(1);
-    EXPECT_EQ(states(), "Mic MicOff ");
+    EXPECT_EQ(states(), "Mic MicOff Speaker1 ");
+    EXPECT_EQ(info.FindBelow("Speaker1")->GetBelow<engine::Text>()->text, BattleMatchData::GetName(mate));
 }
 
 } // namespace client

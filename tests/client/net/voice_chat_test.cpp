@@ -45,8 +45,11 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_EQ(service->Calls, "leave join ");
     EXPECT_TRUE(VoiceChatUtil::IsMicOpen()) << "as the player had it";
     EXPECT_TRUE(service->Other->IsMuted) << "still blocked";
+    service->Other->Speak(true);
+    EXPECT_FALSE(VoiceChatUtil::IsSpeaking(7));
     VoiceChatUtil::ShieldOther(7);
     EXPECT_FALSE(service->Other->IsMuted || VoiceChatUtil::CheckShield(7));
+    EXPECT_TRUE(VoiceChatUtil::IsSpeaking(7));
 
     service->Calls.clear();
     service->JoinError = std::make_exception_ptr(common::InvalidOperationError("busy"));
