@@ -63,4 +63,12 @@ class SpeakerNames : public Component {
 };
 COMPONENT(SpeakerNames, Component, names)
 
+// Shows a sign while others can hear the player.
+class MicSign : public Component {
+  public:
+    Ref<Object> node;
+    void OnFrame() override { SetShown(node, VoiceChatUtil::IsMicOpen()); }
+};
+COMPONENT(MicSign, Component, node)
+
 } // namespace client

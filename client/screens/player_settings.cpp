@@ -1,14 +1,19 @@
 #include "client/screens/player_settings.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/effects/audio_manager.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/handheld_manager.h"
+#include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
 #include "client/net/voice_chat.h"
 #include "client/tables/game_asset_config.h"
+#include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_reporter_control.h"
+#include "common/lifetimes.h"
 #include "engine/app/application.h"
 #include "engine/app/settings.h"
 
@@ -49,15 +54,38 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
 
 // --- Voice chat
 
+// Phones ask before an app may use the microphone. On other devices the game asks: once by itself, and before the
+// player opens the microphone.
+static bool AsksForMic() { return !Host().IsPermissionGranted; }
+static bool MayOpenMic() { return !AsksForMic() || GetInt("MicAllowed") == 1; }
+bool PlayerSettings::WasAskedForMic() { return !AsksForMic() || engine::Settings::Has("MicAllowed"); }
+void PlayerSettings::AskForMic() {
+    GameEvent::DispatchEvent("Parlan_Btn_Change"); // a switch that was turned on shows "off" until the answer
+    static auto& s_isAsking = common::PerGame<bool>();
+    if (std::exchange(s_isAsking, true)) return;
+    const auto answer = [](bool isAllowed) {
+        s_isAsking = false;
+        SetInt("MicAllowed", isAllowed);
+        SetOnJoinOpenMic(isAllowed);
+        SetOpenMic(isAllowed);
+    };
+    UIMessageController::Instance().ShowQuestionBox({.Message = "Voice_Ask",
+                                                     .Destroys = true, // highlights the safe answer
+                                                     .ConfirmText = "Voice_Speak",
+                                                     .ConfirmCb = [answer] { answer(true); },
+                                                     .CancelText = "Voice_Listen",
+                                                     .CancelCb = [answer] { answer(false); }});
+}
+
 static void SyncVoiceSettings() { // voice chat has a copy of the settings
     using namespace PlayerSettings;
     VoiceChatUtil::Settings = {OpenMic(), OpenEar(), OnJoinOpenMic(), OnJoinOpenEar(), MicVolume(), EarVolume()};
 }
 float PlayerSettings::MicVolume() { return GetFloat("MicVolume", 1); }
 float PlayerSettings::EarVolume() { return GetFloat("EarVolume", 1); }
-bool PlayerSettings::OpenMic() { return IsOn("OpenMic"); }
+bool PlayerSettings::OpenMic() { return MayOpenMic() && IsOn("OpenMic"); }
 bool PlayerSettings::OpenEar() { return IsOn("OpenEar"); }
-bool PlayerSettings::OnJoinOpenMic() { return IsOn("OnJoinOpenMic"); }
+bool PlayerSettings::OnJoinOpenMic() { return MayOpenMic() && IsOn("OnJoinOpenMic"); }
 bool PlayerSettings::OnJoinOpenEar() { return IsOn("OnJoinOpenEar"); }
 void PlayerSettings::SetMicVolume(float volume) {
     SetFloat("MicVolume", volume);
@@ -70,6 +98,7 @@ void PlayerSettings::SetEarVolume(float volume) {
     VoiceChatUtil::SetEarValue(volume);
 }
 void PlayerSettings::SetOpenMic(bool isOn) {
+    if (isOn && !MayOpenMic()) return AskForMic();
     SetInt("OpenMic", isOn);
     SyncVoiceSettings();
     VoiceChatUtil::MuteMic();
@@ -80,6 +109,7 @@ void PlayerSettings::SetOpenEar(bool isOn) {
     VoiceChatUtil::MuteEar();
 }
 void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
+    if (isOn && !MayOpenMic()) return AskForMic();
     SetInt("OnJoinOpenMic", isOn);
     SyncVoiceSettings();
 }

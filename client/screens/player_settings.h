@@ -23,12 +23,14 @@ bool OpenMic();
 bool OpenEar();
 void SetOpenSound(bool isOn);
 void SetOpenMusic(bool isOn);
-void SetOpenMic(bool isOn);
+void SetOpenMic(bool isOn); // asks first if the player hasn't agreed to be heard; so does SetOnJoinOpenMic
 void SetOpenEar(bool isOn);
 bool OnJoinOpenMic(); // initial states in a newly joined voice channel
 bool OnJoinOpenEar();
 void SetOnJoinOpenMic(bool isOn);
 void SetOnJoinOpenEar(bool isOn);
+void AskForMic(); // whether teammates may hear the player
+bool WasAskedForMic();
 
 bool OpenHandled(); // vibration
 void SetOpenHandled(bool isOn);

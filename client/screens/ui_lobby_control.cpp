@@ -14,6 +14,7 @@
 #include "client/net/voice_chat.h"
 #include "client/screens/constants.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/player_settings.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/widgets/fly_controller.h"
@@ -258,6 +259,8 @@ void UILobbyControl::CheckLobbyVoice() {
     const std::string team = VoiceChatUtil::LobbyTeamName();
     if (team.empty()) return VoiceChatUtil::LeaveTeam("", {});
     VoiceChatUtil::SwitchTeam(team, {});
+    const bool hasOthers = VoiceChatUtil::InRoom() && !VoiceChatUtil::Others().empty();
+    if (hasOthers && MatchFlow::IsFree() && !PlayerSettings::WasAskedForMic()) PlayerSettings::AskForMic();
 }
 
 } // namespace client

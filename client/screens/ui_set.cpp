@@ -59,6 +59,8 @@ void UISet::OnAwake() {
     };
     bind(*joinOpenMicBtn, PlayerSettings::OnJoinOpenMic(), &PlayerSettings::SetOnJoinOpenMic);
     bind(*joinOpenEarBtn, PlayerSettings::OnJoinOpenEar(), &PlayerSettings::SetOnJoinOpenEar);
+    GameEvent::RegEvent("Parlan_Btn_Change", this,
+                        [this](const GameEvent::Args&) { joinOpenMicBtn->SetValue(PlayerSettings::OnJoinOpenMic()); });
     bind(*handledBtn, PlayerSettings::OpenHandled(), &PlayerSettings::SetOpenHandled);
     bind(*frameBtn, PlayerSettings::Is30Frame(), &PlayerSettings::SetIs30Frame);
     UpdateRegion();

@@ -1,5 +1,6 @@
 #include "client/screens/ui_set_volume.h"
 
+#include "client/framework/game_event.h"
 #include "client/screens/player_settings.h"
 #include "client/widgets/of_button.h"
 #include "common/format.h"
@@ -33,7 +34,9 @@ void UISetVolume::OnAwake() {
         Kinds[int(kind)].SetOpen(isOn);
         Show();
     });
+    GameEvent::RegEvent("Parlan_Btn_Change", this, [this](const GameEvent::Args&) { OnEnable(); });
 }
+void UISetVolume::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 void UISetVolume::OnEnable() {
     slider->Set(Kinds[int(kind)].Volume(), false);

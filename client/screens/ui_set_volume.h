@@ -29,6 +29,7 @@ class UISetVolume : public engine::Component {
     void OnChange(); // called when the player moves the slider
     void OnAwake() override;
     void OnEnable() override;
+    void OnDestroy() override;
 
   private:
     void Show();

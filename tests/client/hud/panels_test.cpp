@@ -340,18 +340,17 @@ TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     voice.Service->JoinError = std::make_exception_ptr(common::Error("no network"));
     BattleData::IsLocal = false;
     BattleMatchData::TeamSize = 3;
-    engine::Settings::SetInt("OpenMic", 1);
     Play(10);
-    EXPECT_EQ(states(), "Mic MicNone ");
+    EXPECT_EQ(states(), "Mic MicNone MicOff ");
     Play(160);
-    engine::Settings::SetInt("OpenMic", 1);
-    Play(1);
-    EXPECT_EQ(states(), "Mic ");
+    EXPECT_EQ(states(), "Mic MicOff ") << "the player hasn't agreed to be heard";
+    engine::Settings::SetInt("MicAllowed", 1);
     info.FindBelow("Mic")->Get<engine::Button>()->Click();
     voice.Service->Other->Speak(true);
     Play(1);
-    EXPECT_EQ(states(), "Mic MicOff Speaker1 ");
+    EXPECT_EQ(states(), "Mic Speaker1 ");
     EXPECT_EQ(info.FindBelow("Speaker1")->GetBelow<engine::Text>()->text, BattleMatchData::GetName(mate));
+    engine::Settings::Remove("MicAllowed");
 }
 
 } // namespace client

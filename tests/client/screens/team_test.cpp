@@ -7,6 +7,7 @@
 #include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "tests/client/client_pages.h"
+#include "tests/client/net/fake_voice.h"
 #include "tests/client/net/friend.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -168,6 +169,38 @@ TEST_F(TeamTest, ARoomsSizeFollowsItsMode) {
     Await([&] { return !Node("PickView"); });
     EXPECT_EQ(TextOf("ModeName"), Localized("Mode_Fruit"));
     EXPECT_EQ(Team().RoomData().Players.size(), 5u);
+}
+
+TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
+    Friend& guest = AddFriend();
+    const tests::VoiceOn voice(guest.User.PlayerId);
+    const auto& [mic, ear, other] = std::tie(voice.Service->Mic, voice.Service->Ear, *voice.Service->Other);
+    ChooseMode("Mode_Team");
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+    ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
+    Draw("29k-voice-question");
+    EXPECT_TRUE(tests::Press(Localized("Voice_Listen")));
+    EXPECT_TRUE(Await([] { return !Reads(Localized("Voice_Ask")); })) << Log;
+    EXPECT_TRUE(mic.IsMuted);
+    EXPECT_FALSE(ear.IsMuted);
+
+    other.Speak(true);
+    EXPECT_TRUE(Shows("Voice")) << "at the guest's picture";
+    Draw("29l-guest-speaks");
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Block")); })) << Log;
+    Draw("29m-guest");
+    EXPECT_TRUE(tests::Press(Localized("Voice_Block")));
+    EXPECT_TRUE(Await([&] { return other.IsMuted; })) << Log;
+
+    Press("Mic");
+    ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
+    EXPECT_TRUE(mic.IsMuted);
+    EXPECT_TRUE(tests::Press(Localized("Voice_Speak")));
+    EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("MicOpen"); })) << Log;
+    Draw("29n-open-microphone");
 }
 
 // A friend request by name needs no team, code or chat message.

@@ -249,11 +249,11 @@ TEST_F(ScriptsTest, TheInterfaceCanBeShownInPerspective) {
 
 TEST_F(ScriptsTest, CanChangeSettings) {
     const float volume = PlayerSettings::MusicVolume();
-    const bool hasMic = PlayerSettings::OpenMic();
-    Run("UISet.MusicVolume = 0.25 UISet.UpdateMic(true)");
+    const bool hears = PlayerSettings::OpenEar();
+    Run("UISet.MusicVolume = 0.25 UISet.UpdateEar(true)");
     EXPECT_EQ(PlayerSettings::MusicVolume(), 0.25f);
-    EXPECT_EQ(Run("return UISet.OpenMic").As<bool>(), !hasMic);
-    PlayerSettings::SetOpenMic(hasMic);
+    EXPECT_EQ(Run("return UISet.OpenEar").As<bool>(), !hears);
+    PlayerSettings::SetOpenEar(hears);
     PlayerSettings::SetMusicVolume(volume);
 }
 
