@@ -204,10 +204,18 @@ void Application::Data::TakeEvents(Application& app) {
                 Window, SDL_GetWindowFlags(Window) & SDL_WINDOW_FULLSCREEN_DESKTOP ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
         if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
             bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
+            if (!isPaused && Interface) {
+                Interface.reset();
+                GraphicsDevice::Current().Restore();
+                Interface = std::make_unique<InterfaceDrawer>();
+            }
             Guarded("Pausing", [&] { app.OnPause.Raise(isPaused); });
             Scene::Pause(isPaused);
             Audio::Pause(isPaused);
-            if (isPaused) SaveAll(); // the system may kill the program in the background without notice
+            if (isPaused) {
+                SaveAll(); // the system may kill the program in the background without notice
+                GraphicsDevice::Current().Save();
+            }
         }
         if (!HandleByInterface(event)) Input::HandleEvent(event, size);
     }

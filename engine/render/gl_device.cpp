@@ -4,6 +4,7 @@
 #include <cstring>
 #include <deque>
 #include <unordered_map>
+#include <utility>
 
 #include "common/errors.h"
 #include "common/log.h"
@@ -43,24 +44,28 @@ struct GpuMesh {
 struct GpuTexture {
     GLuint Id = 0, Frame = 0, Depth = 0;
     GLuint SampledFrame = 0, SampledColor = 0; // framebuffer for multisampling
-    int Width = 0, Height = 0;
+    TextureSettings Settings;
+    bool HasLevels = false;
 };
 
 class GlDevice final : public GraphicsDevice {
   public:
     GlDevice() {
-        glGenBuffers(1, &m_instances);
-        glGenBuffers(1, &m_globals);
-        glGenTextures(1, &m_joints);
+        SetUp();
         m_blocks.resize(size_t(GlobalSize()), vec4(0));
-        glFrontFace(GL_CW); // the world is left-handed, so front faces are clockwise
-        glGetIntegerv(GL_FRAMEBUFFER_BINDING, reinterpret_cast<GLint*>(&m_window));
         Vertex corners[3]{};
         corners[0].Pos = {-1, -1, 0};
         corners[1].Pos = {-1, 3, 0};
         corners[2].Pos = {3, -1, 0};
         MeshData triangle{{corners, corners + 3}, {0, 1, 2}};
         m_full = AddMesh(triangle);
+    }
+    void SetUp() { // on a new context
+        glGenBuffers(1, &m_instances);
+        glGenBuffers(1, &m_globals);
+        glGenTextures(1, &m_joints);
+        glFrontFace(GL_CW); // the world is left-handed, so front faces are clockwise
+        glGetIntegerv(GL_FRAMEBUFFER_BINDING, reinterpret_cast<GLint*>(&m_window));
     }
     ~GlDevice() override {
         for (auto& [id, mesh] : m_meshes) Free(mesh);
@@ -78,6 +83,10 @@ class GlDevice final : public GraphicsDevice {
     }
 
     uint32_t AddMesh(const MeshData& data) override {
+        m_meshes[++m_last] = Upload(data);
+        return m_last;
+    }
+    static GpuMesh Upload(const MeshData& data) {
         GpuMesh mesh;
         mesh.Count = GLsizei(data.Indices.size());
         glGenVertexArrays(1, &mesh.Array);
@@ -104,8 +113,7 @@ class GlDevice final : public GraphicsDevice {
         for (GLuint i = 0; i < 12; ++i) glEnableVertexAttribArray(i);
         for (GLuint i = 4; i < 12; ++i) glVertexAttribDivisor(i, 1);
         glBindVertexArray(0);
-        m_meshes[++m_last] = mesh;
-        return m_last;
+        return mesh;
     }
     void FreeMesh(uint32_t id) override {
         auto found = m_meshes.find(id);
@@ -116,30 +124,33 @@ class GlDevice final : public GraphicsDevice {
 
     uint32_t AddTexture(const TextureSettings& settings, const void* pixels) override {
         GpuTexture texture;
-        texture.Width = settings.Width;
-        texture.Height = settings.Height;
+        texture.Settings = settings;
+        texture.HasLevels = pixels && settings.Smooth && settings.Format != TextureFormat::Vectors;
         glGenTextures(1, &texture.Id);
+        Fill(texture, pixels);
+        m_textures[texture.Id] = texture;
+        return texture.Id; // the interface binds it by this id
+    }
+    void Fill(GpuTexture& texture, const void* pixels) {
+        const TextureSettings& settings = texture.Settings;
         glActiveTexture(GL_TEXTURE0 + LastUnit);
         glBindTexture(GL_TEXTURE_2D, texture.Id);
         const bool isShadow = settings.Format == TextureFormat::ShadowMap,
                    isVectors = settings.Format == TextureFormat::Vectors;
-        const bool hasLevels = pixels && settings.Smooth && !isVectors;
         if (isShadow)
             glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, settings.Width, settings.Height, 0, GL_DEPTH_COMPONENT,
                          GL_UNSIGNED_SHORT, nullptr);
         else
             glTexImage2D(GL_TEXTURE_2D, 0, isVectors ? GL_RGBA32F : GL_RGBA8, settings.Width, settings.Height, 0,
                          GL_RGBA, isVectors ? GL_FLOAT : GL_UNSIGNED_BYTE, pixels);
-        if (hasLevels) glGenerateMipmap(GL_TEXTURE_2D);
+        if (texture.HasLevels) glGenerateMipmap(GL_TEXTURE_2D);
         const GLint filter = settings.Smooth && !isVectors ? GL_LINEAR : GL_NEAREST;
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, hasLevels ? GL_LINEAR_MIPMAP_LINEAR : filter);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, texture.HasLevels ? GL_LINEAR_MIPMAP_LINEAR : filter);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
             glTexParameteri(GL_TEXTURE_2D, wrap, settings.Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
         if (isShadow) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
         if (settings.Depth || isShadow) MakeFramebuffers(texture, settings);
-        m_textures[texture.Id] = texture;
-        return texture.Id; // the interface binds it by this id
     }
     void SetPixels(const Texture& texture, const void* pixels) override {
         glActiveTexture(GL_TEXTURE0 + LastUnit);
@@ -151,12 +162,14 @@ class GlDevice final : public GraphicsDevice {
         if (found == m_textures.end()) return;
         Free(found->second);
         m_textures.erase(found);
+        m_savedPixels.erase(id); // the next texture may get this id
     }
 
     void Finish(const Texture& texture) override {
         GpuTexture& done = m_textures.at(texture.Id());
         FreeFramebuffers(done);
         done.Frame = done.SampledFrame = done.Depth = done.SampledColor = 0;
+        done.Settings.Depth = false;
     }
 
     void Compile() override {
@@ -184,9 +197,9 @@ class GlDevice final : public GraphicsDevice {
         m_isState = false;
     }
 
-    std::vector<uint8_t> Read(const Texture& texture) override {
-        std::vector<uint8_t> pixels(size_t(texture.Width()) * size_t(texture.Height()) * 4);
-        const GpuTexture& from = m_textures.at(texture.Id());
+    std::vector<uint8_t> Read(const Texture& texture) override { return Read(m_textures.at(texture.Id())); }
+    std::vector<uint8_t> Read(const GpuTexture& from) const {
+        std::vector<uint8_t> pixels(size_t(from.Settings.Width) * size_t(from.Settings.Height) * 4);
         GLuint frame = from.Frame;
         if (!frame) {
             glGenFramebuffers(1, &frame);
@@ -195,7 +208,7 @@ class GlDevice final : public GraphicsDevice {
         }
         glBindFramebuffer(GL_FRAMEBUFFER, frame);
         glPixelStorei(GL_PACK_ALIGNMENT, 1);
-        glReadPixels(0, 0, from.Width, from.Height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        glReadPixels(0, 0, from.Settings.Width, from.Settings.Height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
         if (!from.Frame) glDeleteFramebuffers(1, &frame);
         glBindFramebuffer(GL_FRAMEBUFFER, m_window);
         return pixels;
@@ -208,7 +221,42 @@ class GlDevice final : public GraphicsDevice {
         return pixels;
     }
 
+    void Save() override {
+        for (const auto& [id, mesh] : m_meshes) m_savedMeshes[id] = Read(mesh);
+        for (const auto& [id, texture] : m_textures) // the others are drawn anew in each frame
+            if (!texture.Frame) m_savedPixels[id] = Read(texture);
+    }
+    void Restore() override {
+        const auto meshes = std::exchange(m_savedMeshes, {});
+        const auto pixels = std::exchange(m_savedPixels, {});
+        if (glIsVertexArray(m_meshes.at(m_full).Array)) return; // still the same context
+        // Before SetUp, which may otherwise get their ids for new textures.
+        for (auto& [id, texture] : m_textures) Fill(texture, pixels.contains(id) ? pixels.at(id).data() : nullptr);
+        for (auto& [id, mesh] : m_meshes) mesh = Upload(meshes.contains(id) ? meshes.at(id) : MeshData());
+        m_programs.clear();
+        m_isSent = false;
+        SetUp();
+        Compile();
+    }
+
   private:
+    template <class T>
+    static std::vector<T> Read(GLuint buffer) {
+        GLint size = 0;
+        glBindBuffer(GL_COPY_READ_BUFFER, buffer);
+        glGetBufferParameteriv(GL_COPY_READ_BUFFER, GL_BUFFER_SIZE, &size);
+        const auto* from = static_cast<const T*>(glMapBufferRange(GL_COPY_READ_BUFFER, 0, size, GL_MAP_READ_BIT));
+        std::vector<T> data;
+        if (from) data.assign(from, from + size_t(size) / sizeof(T));
+        glUnmapBuffer(GL_COPY_READ_BUFFER);
+        return data;
+    }
+    static MeshData Read(const GpuMesh& mesh) {
+        if (mesh.IndexType == GL_UNSIGNED_INT) return {Read<Vertex>(mesh.Vertices), Read<uint32_t>(mesh.Indices)};
+        const std::vector<uint16_t> small = Read<uint16_t>(mesh.Indices);
+        return {Read<Vertex>(mesh.Vertices), {small.begin(), small.end()}};
+    }
+
     static void Free(GpuMesh& mesh) {
         glDeleteVertexArrays(1, &mesh.Array);
         glDeleteBuffers(1, &mesh.Vertices);
@@ -334,8 +382,8 @@ class GlDevice final : public GraphicsDevice {
         if (m_target && m_target != next && m_target->SampledFrame) {
             glBindFramebuffer(GL_READ_FRAMEBUFFER, m_target->SampledFrame);
             glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_target->Frame);
-            glBlitFramebuffer(0, 0, m_target->Width, m_target->Height, 0, 0, m_target->Width, m_target->Height,
-                              GL_COLOR_BUFFER_BIT, GL_NEAREST);
+            const int width = m_target->Settings.Width, height = m_target->Settings.Height;
+            glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
         }
         m_target = next;
         if (!next) {
@@ -352,7 +400,7 @@ class GlDevice final : public GraphicsDevice {
         const GpuTexture* to = command.To ? &m_textures.at(command.To->Id()) : nullptr;
         Leave(to);
         if (to) glBindFramebuffer(GL_FRAMEBUFFER, DrawFramebuffer(*to));
-        const int width = to ? to->Width : m_width, height = to ? to->Height : m_height;
+        const int width = to ? to->Settings.Width : m_width, height = to ? to->Settings.Height : m_height;
         const vec4 part = command.Viewport * vec4(width, height, width, height);
         const GLint x = GLint(part.x + .5f), y = GLint(part.y + .5f);
         const GLsizei wide = GLsizei(part.z + .5f), high = GLsizei(part.w + .5f);
@@ -472,8 +520,8 @@ class GlDevice final : public GraphicsDevice {
         const GpuTexture* to = command.To ? &m_textures.at(command.To->Id()) : nullptr;
         glBindFramebuffer(GL_READ_FRAMEBUFFER, from ? from->Frame : m_window);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to ? to->Frame : m_window);
-        const int width = from ? from->Width : m_width, height = from ? from->Height : m_height;
-        const int wide = to ? to->Width : m_width, high = to ? to->Height : m_height;
+        const int width = from ? from->Settings.Width : m_width, height = from ? from->Settings.Height : m_height;
+        const int wide = to ? to->Settings.Width : m_width, high = to ? to->Settings.Height : m_height;
         glBlitFramebuffer(0, 0, width, height, 0, 0, wide, high, GL_COLOR_BUFFER_BIT,
                           width == wide && height == high ? GL_NEAREST : GL_LINEAR);
         glBindFramebuffer(GL_FRAMEBUFFER, m_window);
@@ -484,6 +532,8 @@ class GlDevice final : public GraphicsDevice {
     const CommandBuffer* m_buffer = nullptr;
     std::unordered_map<uint32_t, GpuMesh> m_meshes;
     std::unordered_map<uint32_t, GpuTexture> m_textures;
+    std::unordered_map<uint32_t, MeshData> m_savedMeshes; // see Save
+    std::unordered_map<uint32_t, std::vector<uint8_t>> m_savedPixels;
     std::deque<Program> m_programs; // a deque keeps pointers valid
     std::vector<vec4> m_blocks, m_texels;
     std::unordered_map<PropertyId, std::vector<vec4>> m_others; // globals that aren't part of the uniform buffer

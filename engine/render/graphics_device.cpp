@@ -21,6 +21,8 @@ class NullDevice final : public GraphicsDevice {
     void Resize(int width, int height) override { m_pixels = size_t(width) * size_t(height); }
     std::vector<uint8_t> ReadWindow() override { return std::vector<uint8_t>(m_pixels * 4); }
     void Run(const CommandBuffer&) override {}
+    void Save() override {}
+    void Restore() override {}
     std::vector<uint8_t> Read(const Texture& texture) override {
         return std::vector<uint8_t>(size_t(texture.Width()) * size_t(texture.Height()) * 4);
     }

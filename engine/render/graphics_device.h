@@ -27,6 +27,10 @@ class GraphicsDevice {
     virtual void Run(const CommandBuffer& commands) = 0;
     virtual std::vector<uint8_t> Read(const Texture& texture) = 0; // RGBA, bottom row first
     virtual std::vector<uint8_t> ReadWindow() = 0;
+    // Phones may take the graphics context away while the game is in the background. Save copies the resources to
+    // memory; if the context is a new one, Restore creates them again, with the same ids.
+    virtual void Save() = 0;
+    virtual void Restore() = 0;
 
   protected:
     GraphicsDevice();
