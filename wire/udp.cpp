@@ -23,6 +23,7 @@ static constexpr int SocketBuffer = 4'000'000;           // bytes: all that arri
 static constexpr QuicTime MaxReadTime = 15'000'000;      // ns: a flood must not keep the endpoint from transmitting
 static constexpr QuicTime MaxTransmitDelay = 45'000'000; // ns: longer than a tick, so that ACKs share its packet
 static constexpr size_t BatchSize = 32;                  // datagrams per system call
+static constexpr int BatchTime = 5;                      // ms for which a server's thread lets datagrams gather
 static constexpr int MaxUnanswered = 10;                 // received datagrams that end MaxTransmitDelay early
 static constexpr QuicTime Second = 1'000'000'000;        // ns
 static constexpr QuicTime ClosingTime = 10 * Second;     // for reliable messages to be acknowledged before the close
@@ -158,12 +159,14 @@ void UdpEndpoint::Run() {
     std::vector<pollfd> sockets;
     while (!m_ends) {
         sockets = {{m_wake, POLLIN, 0}, {m_socket, POLLIN, 0}}; // poll ignores negative ones
-        for (const auto& [number, peer] : m_peers) sockets.push_back({peer.Socket, POLLIN, 0});
+        for (const auto& [number, peer] : m_peers)
+            if (peer.IsServer()) sockets.push_back({peer.Socket, POLLIN, 0});
         const QuicTime now = Now();
         poll(sockets.data(), sockets.size(), m_due <= now ? 0 : int((m_due - now) / 1'000'000) + 1);
         uint64_t count;
         if (sockets[0].revents) (void)!read(m_wake, &count, sizeof count);
         ServeOnce();
+        if (m_socket >= 0) poll(nullptr, 0, BatchTime);
     }
     CloseAll();
 }
@@ -244,17 +247,16 @@ void UdpEndpoint::Apply(Command& command) {
 
 void UdpEndpoint::ReceiveAll() {
     if (m_socket >= 0)
-        ReceiveFrom(m_socket, [this](const sockaddr_in& from, Datagram datagram, QuicTime now) {
+        return ReceiveFrom(m_socket, [this](const sockaddr_in& from, Datagram datagram, QuicTime now) {
             if (const QuicConnection* known = m_listener.Find(datagram))
                 Receive(*static_cast<Peer*>(known->Owner), from, datagram, now);
             else
                 Accept(from, datagram, now);
         });
     for (auto& [number, peer] : m_peers)
-        if (peer.IsServer())
-            ReceiveFrom(peer.Socket, [&](const sockaddr_in& from, Datagram datagram, QuicTime now) {
-                Receive(peer, from, datagram, now);
-            });
+        ReceiveFrom(peer.Socket, [&](const sockaddr_in& from, Datagram datagram, QuicTime now) {
+            Receive(peer, from, datagram, now);
+        });
 }
 
 template <class T>

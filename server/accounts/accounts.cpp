@@ -140,8 +140,10 @@ std::string Accounts::NewAccessToken(const Account& account, const std::string& 
 // The secret is derived from the token itself, which isn't stored. After a restart the token comes with the client's
 // next HTTP request, which precedes any new UDP connection.
 Token* Accounts::FindAccess(std::string_view accessToken) {
-    Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
-    if (found && found->Secret.empty()) found->Secret = wire::PresharedKey(accessToken).Secret;
+    const std::string hash = HashOf(accessToken);
+    Token* found = m_access.Find(hash, m_clock.Now());
+    if (found && !std::exchange(found->HasSecret, true))
+        m_secrets.Set(hash, wire::PresharedKey(accessToken).Secret, m_clock.Now(), found->Until);
     return found;
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
@@ -155,10 +157,6 @@ const Token* Accounts::ByIdentity(const std::string& identity) {
     Token* found = m_access.Find(identity, m_clock.Now());
     if (found) Use(*found);
     return found;
-}
-std::string Accounts::SecretOf(const std::string& identity) {
-    const Token* found = m_access.Find(identity, m_clock.Now());
-    return found ? found->Secret : "";
 }
 std::string Accounts::NewRefreshToken(std::string_view accessToken) {
     const Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
@@ -265,6 +263,7 @@ void Accounts::Load(Stored stored) {
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
     }
     m_accounts = std::move(stored.Accounts);
+    m_secrets.Clear();
     auto hasNoAccount = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
     const int64_t now = ServerClock::Unix();
     int64_t last = 0; // the latest sign-in

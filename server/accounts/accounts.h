@@ -176,7 +176,8 @@ class Accounts {
     Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or expired
     // Over UDP an access token is proved by its pre-shared key, whose identity is the token's hash.
     const Token* ByIdentity(const std::string& identity); // null: unknown or expired
-    std::string SecretOf(const std::string& identity); // empty: unknown, expired, or not used over HTTP since a restart
+    // Empty: unknown, or not used over HTTP since a restart. Thread-safe, and may know revoked ones: see ByIdentity.
+    std::string SecretOf(const std::string& identity) const { return m_secrets.Find(identity); }
     std::string NewRefreshToken(std::string_view accessToken); // empty: not signed in any more
     struct Keys {
         std::string AccessToken, RefreshToken; // empty: not signed in any more
@@ -247,6 +248,7 @@ class Accounts {
     RateLimiter m_failedSignIns{10, 1 / 60.};                // failed passwords, by AttemptKey
     std::set<std::pair<std::string, int32_t>> m_names;       // of all players, folded, with the user id
     TokenBook m_access, m_refresh;
+    SecretBook m_secrets;       // of access tokens
     TokenBook m_sessions{true}; // they don't expire, as guests have no other way back
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;

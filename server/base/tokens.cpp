@@ -100,4 +100,21 @@ void TokenBook::SweepOn(int64_t now) {
     }
 }
 
+void SecretBook::Set(const std::string& identity, std::string secret, int64_t now, int64_t until) {
+    const std::lock_guard lock(m_lock);
+    m_all[identity] = {std::move(secret), until};
+    if (m_all.size() < m_tidyAt) return;
+    std::erase_if(m_all, [now](const auto& each) { return each.second.Until <= now; });
+    m_tidyAt = std::max<size_t>(1000, m_all.size() * 2);
+}
+std::string SecretBook::Find(const std::string& identity) const {
+    const std::lock_guard lock(m_lock);
+    const auto found = m_all.find(identity);
+    return found == m_all.end() ? "" : found->second.Secret;
+}
+void SecretBook::Clear() {
+    const std::lock_guard lock(m_lock);
+    m_all.clear();
+}
+
 } // namespace server

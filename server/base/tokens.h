@@ -1,8 +1,10 @@
 #pragma once
 #include <cstdint>
 #include <map>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "common/json_record.h"
@@ -16,7 +18,7 @@ struct Token {
     std::string SignIn = {};   // hash of the session token it came from; empty: issued by an old version
     int64_t Since = 0;         // time of the sign-in, ms since 1970
     std::string Phone = {};    // of a session: hash of the device's secret, if the user signed in there by password
-    std::string Secret = {};   // of an access token: secret of its pre-shared key, never stored; empty: not known yet
+    bool HasSecret = false;    // of an access token: its pre-shared key is in the SecretBook
     RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)
 };
 // By hash: the tokens themselves are never stored, and the duration of a look-up reveals nothing about them.
@@ -49,6 +51,24 @@ class TokenBook {
     Tokens m_all;
     std::map<int32_t, std::vector<std::string>> m_byUser; // no hash map: rehashing would stall the server
     std::string m_swept;                                  // hash that SweepOn checked last
+};
+
+// The secrets of pre-shared keys, by identity. They are never stored. Thread-safe, as UDP ports with a thread look them
+// up there. May still have the secrets of revoked tokens.
+class SecretBook {
+  public:
+    void Set(const std::string& identity, std::string secret, int64_t now, int64_t until);
+    std::string Find(const std::string& identity) const; // empty: unknown
+    void Clear();
+
+  private:
+    struct Entry {
+        std::string Secret;
+        int64_t Until;
+    };
+    mutable std::mutex m_lock;
+    std::unordered_map<std::string, Entry> m_all;
+    size_t m_tidyAt = 1000; // entries at which the next clean-up runs
 };
 
 } // namespace server

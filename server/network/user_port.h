@@ -26,8 +26,9 @@ using wire::UdpEvent;
 class UserPort {
   public:
     // mostUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
-    // the time, so that battles go on; the rest are queued.
-    UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part);
+    // the time, so that battles go on; the rest are queued. hasThread: encrypts and sends on a thread of its own.
+    UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part,
+             bool hasThread = false);
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
