@@ -24,6 +24,7 @@ constexpr const char* Help = R"(server [OPTION...]
   --accounts FILE      the database with the players' accounts; without it they are lost when the server ends
   --people N           most players in battles, and as many again in the lobby (2400: what one core can relay; each
                        battle takes another half percent of a core and 2 MB, also one of a single player and bots)
+  --voice              lets the members of a team talk to each other
   --admin-key KEY      enables the page /admin, which asks for this key
   --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
   --platform-sign-in   accepts any name as a platform account, without checking it
@@ -44,6 +45,7 @@ int Run(int count, char** texts) {
     line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
     line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
+    line.Flag("--voice", &options.HasVoice);
     line.Number("--people", &options.MaxPlayers, 1, server::ServerOptions::MaxPlayersLimit);
     line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);

@@ -2,7 +2,7 @@
 #include "common/enum_names.h"
 #include "wire/packet.h"
 
-// Packets between client and team rooms, for rooms and chat. The response to a request has the same type.
+// Packets between client and team rooms, for rooms, chat and voice chat. The response to a request has the same type.
 namespace wire {
 
 enum class LobbyPacketType : uint8_t {
@@ -17,9 +17,12 @@ enum class LobbyPacketType : uint8_t {
     OpUpdatePlayer,
     OpKickOut,
     OpChat,
+    JoinVoice,
+    VoiceChannel,
+    Speech,
 };
 ENUM_NAMES(LobbyPacketType, KickOut, UpdateRoom, UpdatePlayer, ChatMsg, OpCreateRoom, OpJoinRoom, OpLeaveRoom,
-           OpUpdateRoom, OpUpdatePlayer, OpKickOut, OpChat)
+           OpUpdateRoom, OpUpdatePlayer, OpKickOut, OpChat, JoinVoice, VoiceChannel, Speech)
 
 enum class LobbyRoomState : uint8_t { Waiting, Matching, Playing };
 ENUM_NAMES(LobbyRoomState, Waiting, Matching, Playing)
@@ -129,6 +132,30 @@ struct ChatReqPacket {
 struct ChatRetPacket {
     ChatRetCode Code{};
     PACKET(ChatRetPacket, Code)
+};
+
+struct JoinVoicePacket {
+    std::string Channel; // empty: only leaves the current one
+    std::string Token;   // from "vesko/auth/token"
+    PACKET(JoinVoicePacket, Channel, Token)
+};
+// Sent to all participants after each change.
+struct VoiceChannelPacket {
+    std::string Channel;
+    std::vector<int32_t> Users; // without the receiver: they couldn't join, or may not stay
+    PACKET(VoiceChannelPacket, Channel, Users)
+};
+struct SpeechFrame {                        // 20 ms
+    static constexpr size_t MaxBytes = 200; // usual ones have 50 to 90
+    uint32_t Number = 0;
+    std::vector<uint8_t> Opus;
+    PACKET(SpeechFrame, Number, Opus)
+};
+struct SpeechPacket {
+    static constexpr size_t MaxFrames = 2; // packets are what speech costs the server
+    int32_t Speaker = 0;                   // set by the server
+    std::vector<SpeechFrame> Frames;
+    PACKET(SpeechPacket, Speaker, Frames)
 };
 
 // In a namespace, as the match rooms have packets and codes of the same names.

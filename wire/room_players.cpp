@@ -4,6 +4,10 @@
 
 namespace wire {
 
+int32_t SquadOf(const MatchPlayerPacket& player, int32_t teamSize) {
+    return teamSize == 1 ? player.Id : player.TeamId + 1000; // single players: a squad each
+}
+
 std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t teamSize) {
     std::vector<sim::PlayerData> players;
     for (const MatchPlayerPacket& packet : room.Players) {
@@ -19,7 +23,7 @@ std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t te
         player.PropSkinIds = packet.PropSkinIds;
         std::ranges::replace(player.PropSkinIds, ':', ',');
         player.Bot = packet.Art ? sim::BotType::GOAP : sim::BotType::None;
-        player.Flag = teamSize == 1 ? packet.Id : packet.TeamId + 1000; // single players: a team each
+        player.Flag = SquadOf(packet, teamSize);
     }
     std::ranges::stable_partition(players,
                                   [](const sim::PlayerData& player) { return player.Bot == sim::BotType::None; });

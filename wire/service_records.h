@@ -36,7 +36,8 @@ struct ServerInfo {
     std::string LobbyUrl;
     std::string LobbyConnectInfo; // "address:port" of the team rooms
     int64_t Since = 0;            // start of the server in ms since 1970; earlier battles are lost
-    RECORD(ServerInfo, 0, MatchUrl, LobbyUrl, LobbyConnectInfo, Since)
+    bool HasVoice = false;        // voice chat is on
+    RECORD(ServerInfo, 0, MatchUrl, LobbyUrl, LobbyConnectInfo, Since, HasVoice)
 };
 
 // Matchmaking.

@@ -74,7 +74,8 @@ void HttpService::AddLobby() {
         const std::string base = m_services.Options.IsBehindProxy
                                      ? "https://" + call.Request.Header("Host")
                                      : "http://" + call.Address() + ":" + std::to_string(m_port);
-        return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port()), since});
+        return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port()), since,
+                             m_services.Options.HasVoice});
     });
     On("POST", "/room/check", Access::Player, [&](Call& call) {
         const LobbyRoomPacket* room = m_services.Teams->RoomOf(call.User());

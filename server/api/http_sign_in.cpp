@@ -47,6 +47,10 @@ struct Privacy {
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
     MESSAGE(Privacy, AllowFriendRequests, AllowTeamInvitations)
 };
+struct VoiceTokenRequest {
+    std::string T; // the channel
+    MESSAGE(VoiceTokenRequest, T)
+};
 struct VoiceToken {
     std::string Res;
     MESSAGE(VoiceToken, Res)
@@ -162,7 +166,10 @@ void HttpService::AddAccount() {
         call.Account->Data.HasFeedback = true;
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
+    On("POST", Client + "vesko/auth/token", Access::Backend, [&](Call& call) {
+        const std::string token = m_services.Teams->Voice().NewToken(call.User(), call.Body<VoiceTokenRequest>().T);
+        return token.empty() ? Fail(403) : Ok(VoiceToken{token});
+    });
 }
 
 } // namespace server

@@ -22,6 +22,7 @@ struct ServerOptions {
         int Delay = 0;
     };
     std::vector<Node> Nodes = {}; // more addresses that answer the echo
+    bool HasVoice = false;        // voice chat for teams
     bool PlatformSignIn = false;  // accept any platform code as a user name, for tests
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // no rate limits for packets and chat

@@ -13,6 +13,7 @@
 #include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
 #include "sim/setup/map_path.h"
+#include "wire/room_players.h"
 
 namespace server {
 
@@ -120,6 +121,11 @@ bool MatchRoom::HasPlace(int32_t user) const {
     return IsRunning() && found != m_members.end() && !found->second.Left;
 }
 bool MatchRoom::MayReturn(int32_t user) const { return HasPlace(user) && m_members.at(user).HasJoined; }
+std::string MatchRoom::VoiceChannel(int32_t user) const {
+    const auto player = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
+    if (player == m_packet.Players.end()) return {};
+    return common::Format("Game_{0}_{1}", m_packet.RoomId, SquadOf(*player, m_mode.TeamSize));
+}
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Connection >= 0; }));
 }

@@ -34,12 +34,13 @@ class MatchRoom {
     const lockstep::SessionRelay& Relay() const { return m_relay; }
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool IsRunning() const { return m_packet.State <= wire::MatchRoomState::Playing; }
-    bool HasPlace(int32_t user) const;  // takes part, or may still join or return
-    bool MayReturn(int32_t user) const; // has joined, and hasn't left
-    int Present() const;                // number of connected players
-    bool HasEnded() const;              // no player is connected or may return
-    bool HasPendingRewards() const;     // rewards still wait for the referee
-    void Advance(int64_t steady);       // to this time, by ServerClock::Steady()
+    bool HasPlace(int32_t user) const;            // takes part, or may still join or return
+    bool MayReturn(int32_t user) const;           // has joined, and hasn't left
+    std::string VoiceChannel(int32_t user) const; // of the user's side
+    int Present() const;                          // number of connected players
+    bool HasEnded() const;                        // no player is connected or may return
+    bool HasPendingRewards() const;               // rewards still wait for the referee
+    void Advance(int64_t steady);                 // to this time, by ServerClock::Steady()
     void GrantRewards(); // all players, before the battle's end: the server ends, or the battle is broken
 
     bool Join(int32_t user);

@@ -64,6 +64,10 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         return Answer(user, kind, KickOutRetPacket{KickOut(user, read(KickOutReqPacket()).TargetId)});
     case LobbyPacketType::OpChat:
         return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
+    case LobbyPacketType::JoinVoice:
+        return m_voice.Join(user, read(JoinVoicePacket()));
+    case LobbyPacketType::Speech:
+        return m_voice.Relay(user, read(SpeechPacket()));
     default:
         throw common::DataError("unknown packet type");
     }
@@ -258,6 +262,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
 }
 
 void TeamRooms::OnClosed(int32_t user) {
+    m_voice.Leave(user);
     if (Account* account = m_services.Accounts.Find(user)) account->OfflineSince = ServerClock::Unix();
     m_services.Accounts.Touch(user);
     Room* room = Of(user);
@@ -298,6 +303,7 @@ void TeamRooms::Advance() {
     }
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
+    m_voice.Advance();
 }
 
 // Ends a search that the host hasn't ended in time. For another one all members have to get ready again.
@@ -390,6 +396,10 @@ const LobbyRoomPacket* TeamRooms::Find(int32_t id) const {
 const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
     Room* room = const_cast<TeamRooms*>(this)->Of(user);
     return room ? &room->Packet : nullptr;
+}
+std::string TeamRooms::VoiceChannel(int32_t user) const {
+    const Room* room = const_cast<TeamRooms*>(this)->Of(user);
+    return room ? common::Format("Lobby_{0}__{1}", room->Packet.Id, room->Version) : "";
 }
 bool TeamRooms::MayLookUp(int32_t id, int32_t user) {
     const LobbyRoomPacket* room = Find(id);

@@ -8,15 +8,18 @@
 #include <vector>
 
 #include "server/base/limits.h"
+#include "server/battles/voice_channels.h"
 #include "server/network/user_port.h"
 #include "wire/service_records.h"
 
 namespace server {
 
-// Team rooms (parties), in which friends queue for a match together, and the lobby's chat.
+// Team rooms (parties), in which friends queue for a match together, the lobby's chat, and voice chat.
 class TeamRooms final : public UserPort {
   public:
-    TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000, 10) {}
+    // Speech takes more packets than all battles.
+    TeamRooms(Services& services, int port)
+        : UserPort(services, "team", port, 400'000, 10, services.Options.HasVoice) {}
 
     void Advance();
     const wire::LobbyRoomPacket* Find(int32_t id) const;
@@ -27,6 +30,8 @@ class TeamRooms final : public UserPort {
     bool MayLookUp(int32_t id, int32_t user);
     bool IsKicked(int32_t id, int32_t user) const;
     const std::deque<wire::ChatMessage>& History() const { return m_history; }
+    VoiceChannels& Voice() { return m_voice; }
+    std::string VoiceChannel(int32_t user) const; // of the user's team; empty: in no room
     void OnAccountDeleted(int32_t user);
     // Whether the host's team is searching in this mode, with this version.
     bool SearchesFor(int32_t host, const wire::TicketCreateRequest& request) const;
@@ -82,6 +87,7 @@ class TeamRooms final : public UserPort {
     RateLimiter m_messages{20, 2}, m_toAll{12, 0.2}, m_fromStrangers{100, 5};
     RateLimiter m_toAllBytes{3'000'000, 1'000'000}; // bytes of messages to all, for all receivers together
     std::deque<wire::ChatMessage> m_history;
+    VoiceChannels m_voice{m_services, *this};
 };
 
 } // namespace server

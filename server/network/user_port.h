@@ -47,9 +47,10 @@ class UserPort {
         SendAfterCommit(user, Encode(type, packet));
     }
     template <class T, class P>
-    void SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
+    void SendEach(const std::vector<int32_t>& users, T type, const P& packet,
+                  UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
         const Bytes message = Encode(type, packet);
-        for (int32_t user : users) SendMessage(user, message, UdpDelivery::ReliableOrdered);
+        for (int32_t user : users) SendMessage(user, message, delivery);
     }
     // To all connected users.
     template <class T, class P>

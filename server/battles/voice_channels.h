@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "common/token_bucket.h"
+#include "server/network/user_port.h"
+#include "wire/lobby_packets.h"
+
+namespace server {
+
+// Voice chat: relays speech within a team room, and within one side of a battle. Each user is in one channel at a time,
+// over the connection to the team rooms, which lasts through battles. Speech is neither stored nor logged.
+class VoiceChannels {
+  public:
+    VoiceChannels(Services& services, UserPort& port) : m_services(services), m_port(port) {}
+
+    // A token with which this user can join this channel once. Empty: they may not.
+    std::string NewToken(int32_t user, const std::string& channel);
+    void Join(int32_t user, const wire::JoinVoicePacket& request); // leaves the channel before
+    void Leave(int32_t user);
+    void Relay(int32_t user, wire::SpeechPacket packet);
+    void Advance(); // removes users who have left the team room or the battle
+
+  private:
+    struct Token {
+        std::string Text, Channel;
+        int64_t Until = 0; // microseconds, by ServerClock::Steady()
+    };
+    struct Speaker {
+        std::string Channel;
+        common::TokenBucket Frames{25, 55}; // of 20 ms; clients send several after a slow picture
+    };
+    bool MayJoin(int32_t user, const std::string& channel) const;
+    void Broadcast(const std::string& channel);
+
+    Services& m_services;
+    UserPort& m_port;
+    std::map<int32_t, Token> m_tokens;                      // by user
+    std::unordered_map<int32_t, Speaker> m_speakers;        // by user
+    std::map<std::string, std::vector<int32_t>> m_channels; // users by channel
+    int64_t m_checked = 0;                                  // time of the last check, in microseconds
+};
+
+} // namespace server

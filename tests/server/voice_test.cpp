@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/format.h"
+#include "tests/server/raw_client.h"
+#include "wire/lobby_packets.h"
+#include "wire/room_players.h"
+
+// Voice chat, with clients that send and try anything.
+namespace tests {
+namespace {
+
+using namespace wire;
+
+constexpr int TeamVersion = 7;
+
+class Talker {
+  public:
+    explicit Talker(server::GameServer& server) : Client(server) { EXPECT_TRUE(Client.Connect(RawClient::Teams)); }
+    std::string AskForToken(const std::string& channel) const { // empty: refused
+        const std::string answer = Client.Post("/v1/client/vesko/auth/token", R"({"pni":1,"t":")" + channel + "\"}");
+        const size_t at = answer.find("\"res\":\"");
+        return at == std::string::npos ? "" : answer.substr(at + 7, 32);
+    }
+    std::vector<int32_t> Join(const std::string& channel, const std::string& token) { // returns the participants
+        Client.LobbyPackets.clear();
+        Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, token});
+        EXPECT_TRUE(Client.Until([&] { return !All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel).empty(); }));
+        return All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel).back().Users;
+    }
+    std::vector<int32_t> Join(const std::string& channel) { return Join(channel, AskForToken(channel)); }
+    void Say(uint8_t word, size_t size = 80, int32_t as = 0) {
+        Client.Send(LobbyPacketType::Speech, SpeechPacket{as, {{1, std::vector<uint8_t>(size, word)}}}, false);
+    }
+    std::vector<SpeechPacket> Heard() {
+        Client.Serve();
+        return All<SpeechPacket>(LobbyPacketType::Speech);
+    }
+    bool Hears(uint8_t word, int32_t speaker) {
+        return Client.Until([&] {
+            return std::ranges::any_of(Heard(), [&](const SpeechPacket& packet) {
+                return packet.Speaker == speaker && packet.Frames.at(0).Opus == std::vector<uint8_t>(80, word);
+            });
+        });
+    }
+    template <class P>
+    std::vector<P> All(LobbyPacketType type) const {
+        std::vector<P> all;
+        for (const Bytes& bytes : Client.LobbyPackets) {
+            if (bytes.at(0) != std::byte(type)) continue;
+            PacketReader reader(std::span<const std::byte>(bytes).subspan(1));
+            reader.Get(all.emplace_back());
+        }
+        return all;
+    }
+    RawClient Client;
+};
+
+class Voice : public testing::Test {
+  protected:
+    Voice() : Server({.HasVoice = true, .BotsFrom = 300'000, .FillAfter = 600'000, .StartTimeout = 600'000}) {
+        Server.Start();
+        for (int i = 0; i < 4; ++i) All.push_back(std::make_unique<Talker>(Server));
+    }
+    // Opens a team room with these clients, and returns the name of its channel.
+    std::string OpenRoom(const std::vector<Talker*>& members) {
+        Talker& host = *members.front();
+        host.Client.Send(LobbyPacketType::OpCreateRoom,
+                         CreateRoomReqPacket{"Friends", "fruit_team", 5, false, 0, "", TeamVersion});
+        host.Client.Until([&] { return !host.All<CreateRoomRetPacket>(LobbyPacketType::OpCreateRoom).empty(); });
+        const int32_t room = host.All<CreateRoomRetPacket>(LobbyPacketType::OpCreateRoom).back().RoomId;
+        for (Talker* each : members) {
+            each->Client.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", TeamVersion});
+            each->Client.Until([&] { return !each->All<LobbyRoomPacket>(LobbyPacketType::UpdateRoom).empty(); });
+        }
+        return common::Format("Lobby_{0}__{1}", room, TeamVersion);
+    }
+    server::GameServer Server;
+    std::vector<std::unique_ptr<Talker>> All;
+};
+
+TEST_F(Voice, StaysInTheTeamRoom) {
+    Talker &ann = *All[0], &bob = *All[1], &eve = *All[2], &dan = *All[3];
+    const std::string channel = OpenRoom({&ann, &bob, &dan});
+    const std::string other = OpenRoom({&eve});
+    EXPECT_EQ(ann.Join(channel).size(), 1u);
+    EXPECT_EQ(bob.Join(channel), (std::vector{ann.Client.Id, bob.Client.Id}));
+    const std::string token = dan.AskForToken(channel);
+    EXPECT_EQ(eve.AskForToken(channel), "");
+    EXPECT_TRUE(eve.Join(channel, token).empty()) << "another account's token";
+    EXPECT_TRUE(eve.Join(channel, eve.AskForToken(other)).empty()) << "another channel's token";
+    EXPECT_EQ(eve.Join(other).size(), 1u);
+
+    eve.Say(1, 80, ann.Client.Id);
+    ann.Say(2, 80, dan.Client.Id);
+    EXPECT_TRUE(bob.Hears(2, ann.Client.Id)) << "the server names the real speaker";
+    EXPECT_EQ(bob.Heard().size(), 1u);
+    EXPECT_TRUE(eve.Heard().empty() && dan.Heard().empty() && ann.Heard().empty());
+
+    ann.Client.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{bob.Client.Id});
+    EXPECT_TRUE(ann.Client.Until([&] {
+        return ann.All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel).back().Users == std::vector{ann.Client.Id};
+    }));
+    EXPECT_EQ(bob.AskForToken(channel), "");
+}
+
+TEST_F(Voice, StaysOnOneSideOfTheBattle) {
+    std::vector<RawClient*> clients;
+    for (const auto& each : All) clients.push_back(&each->Client);
+    ASSERT_TRUE(RawClient::Enter(clients, "fruit_team", "Orchard"));
+    const MatchRoomPacket room = clients[0]->Room;
+    auto sideOf = [&](const Talker& talker) {
+        const int32_t user = talker.Client.Id;
+        return SquadOf(*std::ranges::find(room.Players, user, &MatchPlayerPacket::Id), 5);
+    };
+    auto channelOf = [&](int32_t side) { return common::Format("Game_{0}_{1}", room.RoomId, side); };
+    for (const auto& each : All) {
+        ASSERT_TRUE(each->Client.Connect(RawClient::Teams));
+        for (const auto& other : All)
+            EXPECT_EQ(each->AskForToken(channelOf(sideOf(*other))).empty(), sideOf(*other) != sideOf(*each));
+        EXPECT_FALSE(each->Join(channelOf(sideOf(*each))).empty());
+    }
+    for (const auto& each : All) each->Say(uint8_t(each->Client.Id));
+    int heard = 0;
+    for (const auto& each : All)
+        for (const auto& other : All)
+            if (other != each && sideOf(*other) == sideOf(*each)) {
+                EXPECT_TRUE(each->Hears(uint8_t(other->Client.Id), other->Client.Id));
+                ++heard;
+            }
+    for (const auto& each : All) heard -= int(each->Heard().size());
+    EXPECT_EQ(heard, 0) << "nothing from the other side";
+}
+
+TEST_F(Voice, FloodsReachNobody) {
+    Talker &ann = *All[0], &bob = *All[1], &eve = *All[2];
+    const std::string channel = OpenRoom({&ann, &bob, &eve});
+    for (Talker* each : {&ann, &bob, &eve}) each->Join(channel);
+    for (const size_t size : {201, 1000, 60'000}) eve.Say(1, size);
+    for (int i = 0; i < 2000; ++i) eve.Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{std::to_string(i), "t"});
+    eve.Join(channel);
+    ann.Client.LobbyPackets.clear();
+    const auto begun = std::chrono::steady_clock::now();
+    for (int i = 0; i < 5000; ++i) eve.Say(2);
+    bob.Say(3);
+    EXPECT_TRUE(ann.Hears(3, bob.Client.Id));
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begun;
+    EXPECT_LE(double(ann.Heard().size()), 1 + 25 + 55 * time.count()) << "the limit of a speaker";
+    EXPECT_EQ(ann.Client.Connections + eve.Client.Connections, 0);
+}
+
+} // namespace
+} // namespace tests
