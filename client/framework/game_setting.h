@@ -9,7 +9,7 @@ namespace client::GameSetting {
 
 inline auto& IsSkipHotUpdate = common::PerGame<bool>();
 inline auto& IsSkipHardUpdate = common::PerGame<bool>();
-inline auto& UsingVoice = common::PerGame<bool>();
+inline auto& UsingVoice = common::PerGame<bool>();         // the server has voice chat
 inline auto& IsEnableEventTrack = common::PerGame<bool>(); // analytics events are sent
 inline auto& IsAlpha = common::PerGame<bool>();
 

@@ -78,6 +78,15 @@ void LobbyNetwork::OpChat(ChatMsgChannel channel, int32_t receiverId, const std:
     Request(LobbyPacketType::OpChat, ChatReqPacket{channel, receiverId, content}, "Lobby, Sending chat request");
 }
 
+void LobbyNetwork::JoinVoice(const JoinVoicePacket& packet) {
+    if (m_serverPeer == 0) return;
+    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, LobbyPacketType::JoinVoice, packet, UdpDelivery::ReliableOrdered);
+}
+void LobbyNetwork::SendSpeech(const SpeechPacket& packet) {
+    if (m_serverPeer == 0) return;
+    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, LobbyPacketType::Speech, packet, UdpDelivery::Unreliable);
+}
+
 void LobbyNetwork::Service() {
     UdpEvent event;
     while (m_endpoint && m_endpoint->Poll(event)) {
@@ -211,6 +220,10 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
     case LobbyPacketType::OpChat:
         LoggerManager::UInfo("Lobby, Receive chat response");
         return OnAnswer("Lobby_ChatOp", "Lobby, Chat failed: ", read(ChatRetPacket()).Code);
+    case LobbyPacketType::VoiceChannel:
+        return OnVoiceChannel ? OnVoiceChannel(read(VoiceChannelPacket())) : void();
+    case LobbyPacketType::Speech:
+        return OnSpeech ? OnSpeech(read(SpeechPacket())) : void();
     default:
         LoggerManager::UError("Lobby server receive unknown packet type: " + std::to_string(int(type)));
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 
 #include "wire/lobby_packets.h"
@@ -7,7 +8,7 @@
 namespace client {
 
 // The connection to the lobby server, which hosts the team rooms. Keeps the latest state of the player's room, and
-// dispatches every received packet as a global event.
+// dispatches every received packet as a global event, except for voice chat.
 class LobbyNetwork {
   public:
     LobbyNetwork();
@@ -33,6 +34,12 @@ class LobbyNetwork {
     void OpUpdatePlayer(wire::LobbyPlayerState state, int32_t heroId, int32_t skinId, const std::string& customData);
     void OpKickOut(int32_t playerId);
     void OpChat(wire::ChatMsgChannel channel, int32_t receiverId, const std::string& content);
+
+    // Voice chat. Without a connection these do nothing.
+    void JoinVoice(const wire::JoinVoicePacket& packet);
+    void SendSpeech(const wire::SpeechPacket& packet);
+    std::function<void(const wire::VoiceChannelPacket&)> OnVoiceChannel;
+    std::function<void(const wire::SpeechPacket&)> OnSpeech;
 
   private:
     template <class P>

@@ -10,6 +10,7 @@
 #include "client/framework/time_utils.h"
 #include "client/net/http_utils.h"
 #include "client/net/lobby_service.h"
+#include "client/net/voice_service.h"
 #include "common/errors.h"
 #include "common/format.h"
 #include "common/lifetimes.h"
@@ -206,6 +207,9 @@ common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServe
     bool ok = answer && answer->Success && answer->Data;
     if (ok) {
         Info = answer->Data;
+        if (Info->HasVoice && !GameSetting::UsingVoice)
+            co_await VoiceService::Instance()->Initialize(std::make_shared<VoiceTokenProvider>());
+        GameSetting::UsingVoice = Info->HasVoice;
         LoggerManager::UInfo("UpdateServerInfoAsync：", Info->LobbyUrl, Info->MatchUrl, Info->LobbyConnectInfo);
     } else {
         LoggerManager::UInfo("UpdateServerInfoAsync：", answer ? answer->Message : std::string());

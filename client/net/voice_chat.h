@@ -41,6 +41,7 @@ class VoiceChatControl : public engine::Component {
     void SetSpeakerMute(bool isMute);
 
     void OnAwake() override;
+    void OnFrame() override { m_service->OnFrame(); }
     void OnDestroy() override;
 
   private:

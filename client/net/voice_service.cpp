@@ -4,6 +4,7 @@
 
 #include "client/framework/logger_manager.h"
 #include "client/net/net_host.h"
+#include "client/net/team_voice.h"
 #include "common/errors.h"
 #include "common/lifetimes.h"
 #include "wire/service_records.h"
@@ -12,33 +13,6 @@ namespace client {
 
 using namespace wire;
 namespace {
-
-// The stand-in without a voice service: it can't log in.
-class SilentVoice final : public VoiceService {
-  public:
-    bool IsLoggedIn() const override { return false; }
-    common::Task<> Login(const std::string&) override { return Fail(); }
-    common::Task<> Logout() override { return Done(); }
-    common::Task<> JoinGroupChannel(const std::string&) override { return Fail(); }
-    common::Task<> LeaveAllChannels() override { return Done(); }
-    AudioDevice Input() const override { return m_input; }
-    AudioDevice Output() const override { return m_output; }
-    void SetInput(AudioDevice device) override { m_input = device; }
-    void SetOutput(AudioDevice device) override { m_output = device; }
-
-  private:
-    static common::Task<> Done() {
-        common::TaskSource<> source;
-        source.SetResult();
-        return source.GetTask();
-    }
-    static common::Task<> Fail() {
-        common::TaskSource<> source;
-        source.SetError(std::make_exception_ptr(common::NotSupportedError("There is no voice service.")));
-        return source.GetTask();
-    }
-    AudioDevice m_input, m_output;
-};
 
 struct TokenAnswer {
     std::string Res;
@@ -52,7 +26,7 @@ std::atomic<int> g_requests = 0;
 common::Task<> VoiceService::Initialize(std::shared_ptr<VoiceTokenProvider>) { co_return; }
 
 std::shared_ptr<VoiceService>& VoiceService::Instance() {
-    static auto& service = common::PerGame<std::shared_ptr<VoiceService>>(std::make_shared<SilentVoice>());
+    static auto& service = common::PerGame<std::shared_ptr<VoiceService>>(std::make_shared<TeamVoice>());
     return service;
 }
 

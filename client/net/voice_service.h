@@ -23,11 +23,12 @@ class VoiceParticipant {
 
 class VoiceTokenProvider;
 
-// A voice chat service. The game works without one; a platform that has one sets Instance().
+// A voice chat service. The game has its own one (TeamVoice); a platform with another one sets Instance().
 class VoiceService {
   public:
     virtual ~VoiceService() = default;
     virtual common::Task<> Initialize(std::shared_ptr<VoiceTokenProvider> tokens); // called first
+    virtual void OnFrame() {}                                                      // called each frame
     virtual bool IsLoggedIn() const = 0;
     // Errors carry a message; a call in the wrong state ends in an InvalidOperationError.
     virtual common::Task<> Login(const std::string& displayName) = 0;
@@ -49,7 +50,7 @@ class VoiceService {
     common::Event<std::shared_ptr<VoiceParticipant>> ParticipantAdded, ParticipantRemoved;
     common::Event<> ConnectionFailedToRecover;
 
-    static std::shared_ptr<VoiceService>& Instance(); // never null: a silent stand-in by default
+    static std::shared_ptr<VoiceService>& Instance(); // never null
 };
 
 // Requests tokens for the voice service from the backend.

@@ -15,7 +15,6 @@
 #include "client/framework/version_info.h"
 #include "client/net/http_manager.h"
 #include "client/net/platform_manager.h"
-#include "client/net/voice_service.h"
 #include "client/screens/lost_battle.h"
 #include "client/setup/config_manager.h"
 #include "client/setup/launch_view.h"
@@ -177,17 +176,8 @@ Task<> StartUp::CheckNetwork() {
          }});
 }
 
-static Task<> InitVoice() {
-    if (GameSetting::UsingVoice) co_await VoiceService::Instance()->Initialize(std::make_shared<VoiceTokenProvider>());
-}
-
 Task<> StartUp::InitOnlineServices() {
     if (PlatformManager::AreOnlineServicesInitialized()) {
-        try {
-            co_await InitVoice();
-        } catch (const std::exception& error) { // the game works without voice chat
-            common::SimLog::Exception(error);
-        }
         CheckUpdate();
         co_return;
     }
@@ -195,7 +185,6 @@ Task<> StartUp::InitOnlineServices() {
     const char* message = "Start_NoServer";
     try {
         co_await PlatformManager::InitOnlineServices();
-        co_await InitVoice();
         CheckUpdate();
     } catch (const UntrustedServerError& error) {
         message = "Start_Untrusted";

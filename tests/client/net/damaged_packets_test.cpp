@@ -86,6 +86,7 @@ class DamagedPackets : public ServerFixture {
 
     MatchRoomPacket Room;
     LobbyRoomPacket Team;
+    const SpeechPacket Speech{1, {{1, {1, 2, 3}}, {2, {4, 5}}}};
 };
 
 TEST_F(DamagedPackets, DontHarmTheServer) {
@@ -97,6 +98,8 @@ TEST_F(DamagedPackets, DontHarmTheServer) {
     team.Add(LobbyPacketType::OpKickOut, KickOutReqPacket{1});
     team.Add(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicRoom, 1, "hello"});
     team.Add(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+    team.Add(LobbyPacketType::JoinVoice, JoinVoicePacket{"Lobby_1__5", "token"});
+    team.Add(LobbyPacketType::Speech, Speech);
     Storm(Server->Port() + 2, team, {std::byte(LobbyPacketType::OpLeaveRoom)});
 
     Damage match;
@@ -150,6 +153,10 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
     lobby.Add(LobbyPacketType::ChatMsg, ChatMsgPacket{ChatMsgChannel::Private, 1, 2, "hello"});
     lobby.Add(LobbyPacketType::OpCreateRoom, CreateRoomRetPacket{RoomCreateRetCode::Success, 7});
     lobby.Add(LobbyPacketType::KickOut, Lobby::KickOutPacket());
+    lobby.Add(LobbyPacketType::VoiceChannel, VoiceChannelPacket{"Lobby_1__5", {1, 2}});
+    lobby.Add(LobbyPacketType::Speech, Speech);
+    lobbyNetwork.OnVoiceChannel = [](const VoiceChannelPacket&) {};
+    lobbyNetwork.OnSpeech = [](const SpeechPacket&) {};
     storm(lobbyNetwork, lobby);
 }
 
