@@ -15,8 +15,7 @@ struct ChallengePlayers {
 } // namespace
 
 std::vector<StoredPlayer> ChallengeAssetConfig::Players(const std::string& mapName) {
-    std::string map = sim::MapAssetPath(mapName); // "Maps/Yard"
-    std::string key = "Assets/Packages/Configs/Challenges/" + map.substr(map.find('/') + 1) + ".asset";
+    const std::string key = "Assets/Packages/Configs/Challenges/" + sim::RulesName(mapName) + ".asset";
     if (!engine::IsAsset(key)) return {};
     std::vector<StoredPlayer> players = engine::Load<ChallengePlayers>(key).players;
     for (StoredPlayer& player : players) {

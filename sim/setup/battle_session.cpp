@@ -22,10 +22,10 @@ using namespace lockstep;
 namespace {
 
 // A scene can have its own rules on another scene's map.
-std::string RulesOf(std::string scene, const std::string& map) {
-    if (scene.ends_with("Game")) scene.resize(scene.size() - 4);
-    const std::string table = sim::ConfigUtils::GetVariableResPath(scene, "BirthConfig");
-    return std::filesystem::exists(common::ContentFile(table)) ? scene : map;
+std::string RulesOf(const std::string& scene, const std::string& map) {
+    const std::string rules = sim::RulesName(scene);
+    const std::string table = sim::ConfigUtils::GetVariableResPath(rules, "BirthConfig");
+    return std::filesystem::exists(common::ContentFile(table)) ? rules : map;
 }
 
 // Sessions with the same map and rules share their settings, which outlive them.

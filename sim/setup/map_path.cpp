@@ -2,13 +2,17 @@
 
 namespace sim {
 
+std::string RulesName(std::string mapName) {
+    if (mapName.ends_with("Game")) mapName.resize(mapName.size() - 4); // suffix of battle scenes
+    return mapName;
+}
+
 std::string MapAssetPath(const std::string& mapName) {
-    std::string map = mapName;
-    if (map.ends_with("Game")) map.resize(map.size() - 4); // suffix of battle scenes
-    if (map == "AIVersus") return "Maps/Orchard";
-    if (map == "AIReward") return "Maps/Quarry";
-    const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp";
-    return "Maps/" + (isTraining ? "Drill" : map);
+    const std::string rules = RulesName(mapName);
+    if (rules == "AIVersus") return "Maps/Orchard";
+    if (rules == "AIReward") return "Maps/Quarry";
+    const bool isTraining = rules == "Train" || rules == "AITraining" || rules == "AIGetProp";
+    return "Maps/" + (isTraining ? "Drill" : rules.substr(0, rules.find('-')));
 }
 
 } // namespace sim

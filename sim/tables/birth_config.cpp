@@ -5,7 +5,6 @@
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
 #include "sim/model/poison_circle.h"
-#include "sim/tables/config_utils.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/weights.h"
 
@@ -32,8 +31,7 @@ int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_
 TABLE_ASSET(BirthConfig)
 
 void BirthConfig::InitConfig(FrameCore& f) {
-    const std::string map = f.Settings() ? f.Settings()->MapName : std::string();
-    auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
+    auto table = FindRulesTable<BirthConfig>(f);
     TableIndex<BirthGroupData> groups = BuildIndex(table, table->Groups, &BirthGroupData::Id);
     if (table->Groups.empty()) throw common::DataError(LocationOf(*table, &table->Groups) + ": nobody can start");
     for (const BirthGroupData& group : table->Groups)

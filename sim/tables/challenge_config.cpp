@@ -9,7 +9,7 @@ TABLE_ASSET(ChallengeConfig)
 
 void ChallengeConfig::InitConfig(FrameCore& f) {
     if (BirthConfig::GameModel1 != GameModel::Challenge) return;
-    auto table = FindSceneTable<ChallengeConfig>(f);
+    auto table = FindRulesTable<ChallengeConfig>(f);
     LevelId = table->levelId;
     ShowKillNum = table->showKillNum;
 }

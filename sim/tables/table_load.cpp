@@ -16,6 +16,10 @@ std::string ScenePath(FrameCore& f, std::string_view name) {
     return ConfigUtils::GetVariableResPath(MapOf(f).SceneName, name);
 }
 
+std::string RulesPath(FrameCore& f, std::string_view name) {
+    return ConfigUtils::GetVariableResPath(f.Settings() ? f.Settings()->MapName : std::string(), name);
+}
+
 void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className) {
     if (const SimAsset* other = f.Assets().Find(path))
         throw common::DataError(LocationOf(*other, "Class") + ": a " + std::string(className) + " belongs here");

@@ -39,6 +39,13 @@ template <class T>
 std::shared_ptr<T> FindSceneTable(FrameCore& f) {
     return FindTable<T>(f, ScenePath(f, T::TypeName));
 }
+// Finds the table with that class for the frame's rules (SimulationSettings::MapName), which scenes with the same map
+// don't share.
+std::string RulesPath(FrameCore& f, std::string_view name);
+template <class T>
+std::shared_ptr<T> FindRulesTable(FrameCore& f) {
+    return FindTable<T>(f, RulesPath(f, T::TypeName));
+}
 
 namespace detail {
 // Finds the path of a field from its address, as in "Weapons[3].GraphIds[0]".

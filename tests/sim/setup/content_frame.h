@@ -2,6 +2,7 @@
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
 #include "sim/model/register_components.h"
+#include "sim/setup/map_path.h"
 #include "sim/tables/config_utils.h"
 #include "tests/content_folder.h"
 
@@ -14,7 +15,8 @@ struct ContentFrame {
     std::unique_ptr<FrameContextUser> Context;
     std::unique_ptr<sim::Frame> Frame;
 
-    explicit ContentFrame(const std::string& map, std::vector<std::unique_ptr<lockstep::SystemBase>> systems = {})
+    explicit ContentFrame(const std::string& map, std::vector<std::unique_ptr<lockstep::SystemBase>> systems = {},
+                          int32_t seed = 1)
         : Assets(std::make_shared<AssetRegistry>()) {
         SetContentFolder(SourceContentFolder);
         ComponentRegistry::Initialize(&RegisterComponents);
@@ -26,8 +28,8 @@ struct ContentFrame {
         Assets->Add(std::move(simulation), "Session/Settings");
         settings.Systems = std::move(systems);
         settings.Assets = Assets;
-        settings.Map = Map = Assets->Find<SimMap>("Maps/" + map);
-        settings.Seed = 1;
+        settings.Map = Map = Assets->Find<SimMap>(MapAssetPath(map));
+        settings.Seed = seed;
         Context = std::make_unique<FrameContextUser>(std::move(settings));
         Frame = std::make_unique<sim::Frame>(*Context);
         ConfigUtils::InitConfig(*Frame);
