@@ -9,11 +9,12 @@
 #include "client/net/match_utils.h"
 #include "client/screens/ui_match_view.h"
 #include "client/screens/ui_rule_view.h"
-#include "client/tables/challenge_asset_config.h"
+#include "client/tables/challenge_level_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "common/lifetimes.h"
 #include "engine/reflect/register.h"
+#include "sim/setup/map_path.h"
 
 namespace client {
 
@@ -84,10 +85,11 @@ void LoadController::Close() {
 }
 
 // The title of an offline battle, named as in the list of challenges. Such a battle knows its map, but not its mode.
-static const char* OfflineTitle(const GameModeData& mode) {
+static std::string OfflineTitle(const GameModeData& mode) {
     if (BattleTrainData::IsTrain) return "Lobby_Training";
-    const bool isChallenge = mode.IsNull() && !ChallengeAssetConfig::Players(BattleMatchData::MapName).empty();
-    return isChallenge ? "Challenge_Yard" : "Mode_Robots";
+    const auto& levels = ChallengeLevelConfig::Instance().levels;
+    const auto level = std::ranges::find(levels, sim::RulesName(BattleMatchData::MapName), &ChallengeLevelData::map);
+    return mode.IsNull() && level != levels.end() ? level->name : "Mode_Robots";
 }
 void LoadController::ShowTitle() {
     GameModeData mode = EnteredMode();

@@ -11,11 +11,12 @@ struct ChallengeLevelData {
     std::string winCondition, loseCondition, inGameDescription;
     SpriteAsset imageOutside, imageInside;
     int32_t modelID = 0;
+    std::string map; // scene of the battle, without "Game"
     RECORD(ChallengeLevelData, 0, heroID, levelID, comment, name, reward, requiredLevel, requiredCultivate,
-           winCondition, loseCondition, inGameDescription, imageOutside, imageInside, modelID)
+           winCondition, loseCondition, inGameDescription, imageOutside, imageInside, modelID, map)
 };
 
-// The challenges of the heroes.
+// The challenges: those of all heroes (heroID 0) and those of single ones.
 class ChallengeLevelConfig : public ClientTable<ChallengeLevelConfig> {
   public:
     std::vector<ChallengeLevelData> levels;

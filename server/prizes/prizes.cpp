@@ -202,7 +202,7 @@ void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
     if (std::ranges::count(done, level) > 0 || done.size() >= 100) return;
     done.push_back(level);
     auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
-    if (row != tables.Challenges.end() && done.size() == 1) GiveAll(tables, profile, row->Reward);
+    if (row != tables.Challenges.end()) GiveAll(tables, profile, row->Reward);
 }
 
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to) {

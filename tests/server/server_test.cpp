@@ -524,10 +524,10 @@ TEST_F(Prizes, ListsSquadsThatThePlayerCanJoin) {
     EXPECT_EQ(first(), "Gulls 5");
 }
 
-TEST_F(Prizes, OnlyTheFirstWonChallengePays) {
-    for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level);
+TEST_F(Prizes, OnlyTheFirstWinOfAChallengePays) {
+    for (int level : {1, 1, 77}) WinChallenge(All.Tables, Me, level);
     EXPECT_EQ(Me.Gold, 200);
-    EXPECT_EQ(Me.Challenges.size(), 3u);
+    EXPECT_EQ(Me.Challenges.size(), 2u);
 }
 
 TEST_F(Prizes, CoresUpgradeEquipment) {

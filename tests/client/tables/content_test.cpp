@@ -289,8 +289,17 @@ TEST_F(GameContent, CoversEverythingInTheSimulation) {
             EXPECT_TRUE(marks.insert(mark.Path).second)
                 << "BattleAssetConfig.battleModels: already used by another hero: " << mark.Path;
         });
-        EXPECT_FALSE(ChallengeLevelConfig::Instance().GetChallengeLevelData(hero.Id).empty())
-            << "ChallengeLevelConfig.levels.heroID: there is no " << hero.Id;
+    }
+    for (const ChallengeLevelData& level : ChallengeLevelConfig::Instance().levels) {
+        SCOPED_TRACE("challenge " + level.map);
+        EXPECT_TRUE(engine::Scene::IsKnown(level.map + "Game")) << "Scenes: there is no " << level.map << "Game";
+        EXPECT_FALSE(MapAssetConfig::GetMap(level.map + "Game").IsNull())
+            << "MapAssetConfig.mapAssets.mapName: there is no " << level.map << "Game";
+        const std::vector<StoredPlayer> players = ChallengeAssetConfig::Players(level.map);
+        ASSERT_FALSE(players.empty()) << "Packages/Configs/Challenges: there is no " << level.map;
+        EXPECT_TRUE(level.heroID == 0 || players[0].roleId == level.heroID) << "the player's hero";
+        const std::string rules = common::ContentFile("DB/Combat/Variable/" + level.map + "/ChallengeConfig");
+        EXPECT_EQ(common::JsonDocument::Load(rules).Root().At("levelId").AsInt(), level.levelID) << rules;
     }
     for (const auto& ability : table((sim::AbilityConfig*)nullptr, "AbilityConfig").Abilitys)
         Try([&] { AbilityAssetConfig::GetData(ability.Id); });
