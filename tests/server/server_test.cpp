@@ -525,9 +525,9 @@ TEST_F(Prizes, ListsSquadsThatThePlayerCanJoin) {
 }
 
 TEST_F(Prizes, OnlyTheFirstWinOfAChallengePays) {
-    for (int level : {1, 1, 77}) WinChallenge(All.Tables, Me, level);
-    EXPECT_EQ(Me.Gold, 200);
-    EXPECT_EQ(Me.Challenges.size(), 2u);
+    for (int level : {1, 1, 2, 2, 77}) WinChallenge(All.Tables, Me, level);
+    EXPECT_EQ(Me.Gold, 200 + 250);
+    EXPECT_EQ(Me.Challenges.size(), 3u);
 }
 
 TEST_F(Prizes, CoresUpgradeEquipment) {

@@ -6,8 +6,10 @@
 
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
+#include "client/hud/ui_newbie_control.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
@@ -20,6 +22,7 @@
 #include "client/screens/ui_versus_result.h"
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/tables/challenge_level_config.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
@@ -104,6 +107,24 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
         Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly
         EXPECT_EQ(BattlePanels(), "");
+    }
+}
+
+TEST_F(JourneyTest, HeroesChallengesCanBeLeftForTheirPage) {
+    for (const ChallengeLevelData& level : ChallengeLevelConfig::Instance().levels) {
+        if (level.heroID == 0) continue; // the first lesson
+        SCOPED_TRACE(level.map);
+        BattleChallengeData::JoinChallengeRoom(level.map + "Game",
+                                               std::make_shared<LobbyOptions>(LobbyOptions{"Challenge", 0, 0}));
+        const auto isIntroduced = [] { return UINewbieControl::Find() && UINewbieControl::Find()->mask->IsActive(); };
+        ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming && isIntroduced(); })) << Log;
+        EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::Self()).AvatarId, level.heroID);
+        Draw((level.map + "-introduction").c_str());
+        UINewbieControl::Find()->OnMaskClick();
+        Quickly([] { return false; }, 2);
+        EXPECT_TRUE(BattleNewbieData::IsShowMove() && BattleNewbieData::IsShowAttack());
+        LocalCommand::SendCommandSurrender();
+        ASSERT_TRUE(Until([&] { return Node("PickView") != nullptr; })) << Log;
     }
 }
 
