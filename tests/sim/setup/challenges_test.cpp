@@ -1,11 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "common/content.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "lockstep/nav/navigation.h"
 #include "lockstep/session/raised_events.h"
 #include "sim/actors/avatar_utils.h"
 #include "sim/actors/player_data.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/graphs/state_dev_system.h"
+#include "sim/model/ability.h"
+#include "sim/model/avatar_state.h"
+#include "sim/model/damageable.h"
 #include "sim/model/events.h"
 #include "sim/model/input_link.h"
 #include "sim/setup/system_setup.h"
@@ -40,7 +48,10 @@ struct Contest : ContentFrame {
         F.GameMatchEnd();
         F.BanInteract();
         F.GameStart();
-        for (auto [entity, link] : F.All<InputLink>()) link->Player = PlayerSlot(link->UserId - 1);
+        for (auto [entity, link] : F.All<InputLink>()) {
+            link->Player = PlayerSlot(link->UserId - 1);
+            if (link->UserId == 1) Hero = entity;
+        }
     }
     void Run(int ticks) {
         for (; ticks > 0; --ticks) {
@@ -52,12 +63,57 @@ struct Contest : ContentFrame {
             DispatchEvents(Context->Events(), [this](SimEventBase& event) {
                 if (event.Id == EventOnChallengeFinish::ID)
                     Results.push_back(bool(static_cast<EventOnChallengeFinish&>(event).Result));
+                if (event.Id == EventUpdateChallengeProgressText::ID)
+                    Progress = static_cast<EventUpdateChallengeProgressText&>(event).param1;
             });
         }
     }
+    template <class T>
+    T& Of() {
+        return F.Get<T>(Hero);
+    }
 
     sim::Frame& F;
+    EntityHandle Hero;
     std::vector<bool> Results;
+    int Progress = 0; // as displayed
+};
+
+// Steals pears like a person of middling skill: hesitates at each turn, forgets the ability in a quarter of the raids,
+// and flees when it is hurt.
+struct Thief {
+    Contest& C;
+    std::mt19937 Random;
+    int Pause = 0;
+    bool Held = false, Forgets = false, Flees = false;
+
+    void Walk(FixedVector3 to) {
+        const FixedVector3 at = C.Of<Pose3D>().Position;
+        std::vector<FixedVector3> way;
+        C.Map->FindNavMesh("NavMesh")->FindPath(at, to, NavRegionMask::Default(), way, 64);
+        for (const FixedVector3& corner : way) {
+            if ((corner - at).SqrLength() < FixedNum(1) / 4) continue;
+            C.Of<InputLink>().TargetMoveTick = 4;
+            C.Of<InputLink>().TargetMoveDirection = (corner - at).XZ().Normalized();
+            return;
+        }
+    }
+    void Play() { // every 3 ticks
+        static const FixedVector3 Pears[] = {{33, 0, 5}, {33, 0, -5}, {39, 0, 5}, {39, 0, -5}}, Basket{-25, 0, -4};
+        const bool holds = StateDevSystem::GetKeepVar(C.F, C.Hero, SdGraphConfig::GetVarKey("Loot")) == 1;
+        if (holds != std::exchange(Held, holds)) {
+            Pause = 3 + int(Random() % 10);
+            Forgets = Random() % 4 == 0;
+        }
+        if (Pause > 0 && --Pause > 0) return;
+        if (C.Of<AbilityContainer>().CanSpell && !Forgets && C.Of<Pose3D>().Position.X > 22)
+            C.Of<AbilityContainer>().HasCommand = true;
+        if (holds) return Walk(Basket);
+        const Damageable& body = C.Of<Damageable>();
+        const int health = 100 * (body.Health + body.ReplyHealth) / (body.MaxHealth + body.MaxReplyHealth);
+        Flees = health < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>().IsInvisible;
+        Walk(Flees ? FixedVector3{12, 0, 0} : Pears[std::min(C.Progress, 3)]);
+    }
 };
 
 // Middling players win most of their attempts, but not all; one who does nothing loses.
@@ -66,14 +122,18 @@ TEST(Challenges, CanBeWonAndLost) {
     const struct {
         const char* Name;
         int Bot, Least, Most; // strength of the bot, won attempts
-    } cases[] = {{"Drill-Brawl", 5, 13, 19}, {"Yard-Tide", 5, 10, 16}};
+    } cases[] = {{"Drill-Brawl", 5, 13, 19}, {"Yard-Tide", 5, 10, 16}, {"Orchard-Thief", 0, 8, 15}};
     const int64_t errors = common::SimLog::ErrorCount();
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
         int won = 0;
         for (int seed = 1; seed <= Attempts; ++seed) {
             Contest contest(c.Name, c.Bot, seed);
-            for (int tick = 0; tick < Longest && contest.Results.empty(); ++tick) contest.Run(1);
+            Thief thief{contest, std::mt19937(uint32_t(seed))};
+            for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
+                if (c.Bot == 0) thief.Play();
+                contest.Run(3);
+            }
             contest.Run(60);
             ASSERT_EQ(contest.Results.size(), 1u) << seed;
             won += contest.Results[0];
