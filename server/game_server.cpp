@@ -25,10 +25,7 @@ Services::Services(ServerOptions options, ServerTables tables)
 }
 void Services::Reset() {
     Faults.Rules.clear();
-    Analytics.clear();
-    Completions.clear();
-    Feedback.clear();
-    Crashes.clear();
+    Accounts.ClearReports();
     NextSettlement.clear();
     Matches->Clear();
     std::vector<int32_t> users;

@@ -22,7 +22,11 @@ namespace server {
 
 static constexpr int Format = 1;  // of the tables, as PRAGMA user_version
 static constexpr int UsesWal = 2; // SQLite's file format version for write-ahead logs
-static constexpr const char* Tables[] = {"Accounts", "Squads", "Logins", "Platforms", "Access", "Refresh", "Sessions"};
+static constexpr const char* Tables[] = {"Accounts", "Squads",   "Logins",  "Platforms", "Access",     "Refresh",
+                                         "Sessions", "Feedback", "Crashes", "Analytics", "Completions"};
+static bool IsReport(const std::string& table) {
+    return std::ranges::find(Tables, table) >= std::ranges::find(Tables, std::string("Feedback"));
+}
 
 AccountFile::FileLock::FileLock(const std::string& file)
     : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
@@ -84,7 +88,7 @@ Accounts::Stored AccountFile::Read() {
     SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if the file is read-only
     const int format = m_data.execAndGet("PRAGMA user_version").getInt();
     if (format > Format) throw common::DataError("they are from a newer server");
-    if (format == 0) Begin();
+    format == 0 ? Begin() : CreateTables(); // some of them are missing in files of older servers
     Accounts::Stored stored;
     for (const std::string table : Tables)
         for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
@@ -99,12 +103,15 @@ Accounts::Stored AccountFile::Read() {
     reading.commit();
     return stored;
 }
-void AccountFile::Begin() {
-    m_data.exec("PRAGMA user_version = " + std::to_string(Format));
+void AccountFile::CreateTables() {
     for (const std::string table : Tables) { // AUTOINCREMENT: ids of deleted accounts aren't reused
         const char* id = table == "Accounts" ? "INTEGER PRIMARY KEY AUTOINCREMENT" : "TEXT PRIMARY KEY";
-        m_data.exec("CREATE TABLE " + table + "(id " + id + ", json TEXT NOT NULL)");
+        m_data.exec("CREATE TABLE IF NOT EXISTS " + table + "(id " + id + ", json TEXT NOT NULL)");
     }
+}
+void AccountFile::Begin() {
+    m_data.exec("PRAGMA user_version = " + std::to_string(Format));
+    CreateTables();
     const std::string old = common::SafeFile::Read(JsonOf(m_data));
     if (old.empty()) return;
     for (const std::string table : Tables) {
@@ -122,7 +129,8 @@ void AccountFile::Begin() {
 
 int64_t AccountFile::Add(Accounts::Rows changes) {
     std::lock_guard lock(m_lock);
-    for (auto& [row, text] : changes) m_changes[row] = std::move(text);
+    for (auto& [row, text] : changes)
+        if (!m_fails || !IsReport(row.first)) m_changes[row] = std::move(text); // or they would fill the memory
     if (m_fails) return 0;
     m_added.notify_one();
     return ++m_last;

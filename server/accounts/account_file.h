@@ -13,8 +13,8 @@
 
 namespace server {
 
-// Stores the accounts in an SQLite database: a row for each account, squad, sign-in and token. A thread of its own
-// writes the changes, all that have accumulated in one transaction, so the main thread never waits for the disk.
+// Stores the accounts in an SQLite database: a row for each account, squad, sign-in, token and report. A thread of its
+// own writes the changes, all that have accumulated in one transaction, so the main thread never waits for the disk.
 class AccountFile {
   public:
     // Loads the accounts. InvalidOperationError: the file is locked by another server, damaged, or can't be read or
@@ -38,6 +38,7 @@ class AccountFile {
     bool HasRoom() const;
     void UseWriteAheadLog();
     Accounts::Stored Read();
+    void CreateTables();
     void Begin(); // creates the tables of a new file
     void Work();
     bool Write(const Accounts::Rows& changes);

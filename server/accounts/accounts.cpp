@@ -264,6 +264,7 @@ void Accounts::Load(Stored stored) {
     }
     m_accounts = std::move(stored.Accounts);
     m_secrets.Clear();
+    m_reports = std::move(stored.Reports);
     auto hasNoAccount = [this](const auto& entry) { return !m_accounts.contains(entry.second.User); };
     const int64_t now = ServerClock::Unix();
     int64_t last = 0; // the latest sign-in

@@ -210,6 +210,11 @@ class Accounts {
         std::vector<std::string> Phones;
         RECORD(Login, 0, User, Salt, Hash, Phones)
     };
+    // The latest texts that games and their players have sent, as JSON by kind and time (ms since 1970).
+    using ReportLists = std::map<std::string, std::map<std::string, std::string>>;
+    const ReportLists& Reports() const { return m_reports; }
+    void AddReport(const std::string& kind, std::string text); // kind: one of AccountFile's tables
+    void ClearReports();
     // The changes to persist: JSON by table and id, an empty text for a deleted row. Secrets are stored as hashes only.
     // Code that changes an account must call Touch; all other changes are tracked here.
     using Rows = std::map<std::pair<std::string, std::string>, std::string>;
@@ -222,6 +227,7 @@ class Accounts {
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
         Tokens Access, Refresh, Sessions; // expiry times by the system clock
+        ReportLists Reports;
         void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: invalid JSON
     };
     void Load(Stored stored); // replaces all accounts
@@ -250,6 +256,8 @@ class Accounts {
     TokenBook m_access, m_refresh;
     SecretBook m_secrets;       // of access tokens
     TokenBook m_sessions{true}; // they don't expire, as guests have no other way back
+    ReportLists m_reports;
+    Rows m_changedReports;
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
     int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing

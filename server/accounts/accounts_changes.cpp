@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "server/accounts/accounts.h"
+#include "server/base/limits.h"
 
 // Storing accounts as rows of JSON.
 namespace server {
@@ -12,8 +13,23 @@ static std::string TextOf(const std::string& id) { return id; }
 
 void Accounts::Touch(int32_t user) { m_touched.insert(user); }
 
+void Accounts::AddReport(const std::string& kind, std::string text) {
+    constexpr size_t MaxReports = 1000;     // battles stand still while the admin page collects them
+    if (text.size() > MaxJsonBytes) return; // the game sends no texts of this size
+    auto& list = m_reports[kind];
+    int64_t time = ServerClock::Unix();
+    if (!list.empty()) time = std::max<int64_t>(time, std::stoll(list.rbegin()->first) + 1);
+    m_changedReports[{kind, std::to_string(time)}] = text;
+    list[std::to_string(time)] = std::move(text);
+    for (; list.size() > MaxReports; list.erase(list.begin())) m_changedReports[{kind, list.begin()->first}].clear();
+}
+void Accounts::ClearReports() {
+    for (const auto& [kind, list] : std::exchange(m_reports, {}))
+        for (const auto& [time, text] : list) m_changedReports[{kind, time}].clear();
+}
+
 Accounts::Rows Accounts::NextChanges() {
-    Rows rows;
+    Rows rows = std::exchange(m_changedReports, {});
     for (const int32_t user : std::exchange(m_touched, {})) {
         Account* account = Find(user);
         std::string text = account ? common::ToJson(*account) : "";
@@ -57,8 +73,10 @@ void Accounts::Stored::Put(const std::string& table, const std::string& id, cons
         read(Logins[id]);
     } else if (table == "Platforms") {
         read(Platforms[id]);
-    } else {
+    } else if (table == "Access" || table == "Refresh" || table == "Sessions") {
         read((table == "Access" ? Access : table == "Refresh" ? Refresh : Sessions)[id]);
+    } else {
+        Reports[table][id] = text;
     }
 }
 

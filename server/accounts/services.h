@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <memory>
 #include <random>
 
@@ -34,10 +33,8 @@ struct Services {
     server::Accounts Accounts{Clock, Tables};
     AccountFile* Storage = nullptr; // null: accounts aren't stored
     server::Rankings Rankings;
-    TicketCache TicketStates;                       // thread-safe
-    std::deque<std::string> Analytics, Completions; // the latest ones, as JSON
-    std::deque<std::string> Feedback, Crashes;      // the latest ones, as JSON
-    std::map<int32_t, std::string> NextSettlement;  // for tests: overrides a user's next settlement, as JSON
+    TicketCache TicketStates;                      // thread-safe
+    std::map<int32_t, std::string> NextSettlement; // for tests: overrides a user's next settlement, as JSON
     // Must not be predictable: players could choose when to open chests.
     std::random_device Random;
 
@@ -63,11 +60,6 @@ struct Services {
     std::shared_ptr<MatchRooms> Matches;
 
     int32_t RandomInt(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
-    void AppendLimited(std::deque<std::string>& list, std::string text) {
-        if (text.size() > MaxJsonBytes) return; // the game sends no texts of this size
-        list.push_back(std::move(text));
-        if (list.size() > 100) list.pop_front(); // battles stand still while the admin page collects them
-    }
 };
 
 } // namespace server

@@ -68,12 +68,9 @@ std::string Admin::State(bool listsUsers) const {
             .End();
     }
     out.End();
-    for (const auto& [name, list] : {std::pair("Analytics", &m_services.Analytics),
-                                     {"Completions", &m_services.Completions},
-                                     {"Feedback", &m_services.Feedback},
-                                     {"Crashes", &m_services.Crashes}}) {
-        out.Name(name).List();
-        for (const std::string& text : *list) out.Literal(text);
+    for (const auto& [kind, list] : m_services.Accounts.Reports()) {
+        out.Name(kind).List();
+        for (const auto& [time, text] : list) out.Literal(text);
         out.End();
     }
     out.Name("Rules");

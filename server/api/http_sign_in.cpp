@@ -120,11 +120,11 @@ void HttpService::AddSignIn() {
         return Plain(Empty());
     });
     On("POST", "/analytics", Access::Anybody, [&](Call& call) {
-        m_services.AppendLimited(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
+        accounts.AddReport("Analytics", common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
     On("POST", "/report", Access::Anybody, [&](Call& call) {
-        m_services.AppendLimited(m_services.Crashes, common::ToJson(call.Body<common::JsonText>()));
+        accounts.AddReport("Crashes", common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
 }
@@ -161,8 +161,7 @@ void HttpService::AddAccount() {
         return Ok();
     });
     On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
-        m_services.AppendLimited(m_services.Feedback,
-                                 common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
+        accounts.AddReport("Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
         call.Account->Data.HasFeedback = true;
         return Ok(call.Account->Data);
     });

@@ -403,6 +403,15 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
+TEST_F(ServicesTest, OnlyTheLatestReportsAreKept) {
+    for (int i = 0; i <= 1000; ++i) All.Accounts.AddReport("Crashes", std::to_string(i));
+    const auto& crashes = All.Accounts.Reports().at("Crashes");
+    EXPECT_EQ(crashes.size(), 1000u);
+    EXPECT_EQ(crashes.begin()->second + " " + crashes.rbegin()->second, "1 1000");
+    const auto rows = All.Accounts.NextChanges();
+    EXPECT_EQ(std::ranges::count_if(rows, [](const auto& row) { return row.second.empty(); }), 1);
+}
+
 // On a full disk a server couldn't start again with a file that has no tables yet.
 TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
     const std::string file = testing::TempDir() + "empty" + std::to_string(getpid()) + ".db";

@@ -136,6 +136,19 @@ TEST_F(AccountStorage, TellsPlayersWhoseGameHasAnotherProtocol) {
     EXPECT_NE(newer.find("Login_OldServer"), std::string::npos) << newer;
 }
 
+TEST_F(AccountStorage, KeepsReportsInOrder) {
+    auto server = Start();
+    const std::string token = ByName(*server, false, "my secret").AccessToken;
+    SQLite::Database(File, SQLite::OPEN_READWRITE).exec("DROP TABLE Feedback; DROP TABLE Crashes"); // an older server's
+    server = nullptr;
+    server = Start();
+    for (const char* text : {R"({"crash": "first"})", R"({"crash": "second"})"}) Ask(*server, "/report", text);
+    Ask(*server, "/v1/client/account/feedback", R"({"text": "third"})", token);
+    const std::string state = Start(CopyDisk())->State();
+    EXPECT_LT(state.find("first"), state.find("second")) << state;
+    EXPECT_NE(state.find("third"), state.npos);
+}
+
 // A client that lost an answer repeats the request with the same key, maybe after a restart of the server.
 TEST_F(AccountStorage, ProcessesEachIdempotencyKeyOnce) {
     common::SetContentFolder(SourceContentFolder);
