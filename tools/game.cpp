@@ -29,6 +29,9 @@ static std::unique_ptr<server::GameServer> StartServer() {
     return server;
 }
 
+// noexcept: an error that nobody catches ends in the crash report, with its call stack.
+static void Run(engine::Application& app) noexcept { app.Run(); }
+
 // The game from its start screen on. If no server was given, or it doesn't answer and the player agrees, a local server
 // runs in this process.
 static void Play() {
@@ -37,7 +40,7 @@ static void Play() {
     client::StartUp::StartLocalServer = [&server] { server = StartServer(); };
     client::ConnectScreens();
     client::StartUp::Begin();
-    app.Run();
+    Run(app);
 }
 
 // Starts an offline battle against bots at once, with a random seed if none is given. Leaving it for the lobby opens
@@ -54,7 +57,7 @@ static void Fight(const std::string& map, const std::string& seed) {
         client::StartUp::StartLocalServer = [&server] { server = StartServer(); };
         client::StartUp::Begin();
     });
-    app.Run();
+    Run(app);
 }
 
 // A closed terminal ends the game like its window, so a local server still pays for the running battle.

@@ -1,12 +1,16 @@
 // The platform's services on desktops, provided by the game server under /auth, /analytics and /report.
+#include <execinfo.h>
+#include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
 
-#include <cstdio>
+#include <array>
+#include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <random>
+#include <regex>
 
 #include "client/framework/game_setting.h"
 #include "client/net/net_host.h"
@@ -14,7 +18,6 @@
 #include "common/file.h"
 #include "common/json_record.h"
 #include "common/lifetimes.h"
-#include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
 #include "engine/app/settings.h"
@@ -197,21 +200,50 @@ class DesktopAuth : public AuthService {
 
 // --- Analytics and crash reports
 
-std::string CrashFile() { return engine::Device::DataFolder() + "/crash.txt"; }
-std::terminate_handler s_lastHandler = nullptr;
+struct Crash {
+    std::string File;                     // sent at the next start
+    std::string Error;                    // that was never caught; empty: another crash
+    std::array<char, 1 << 16> Stack = {}; // of the signal handler, as the main thread's own may have overflowed
+};
+Crash& s_crash = *new Crash; // never destroyed: the game may crash while it quits
 
-// Terminate handler: writes the uncaught error to a file, which the next start sends.
-[[noreturn]] void WriteCrashFile() {
-    std::string problem = "unknown";
+// Signal handler. Only async-signal-safe calls: a crash may leave the heap damaged or locked.
+void WriteCrashFile(int signal) {
+    alarm(5); // ends the game if the call stack needs a lock that is held
+    const int file = open(s_crash.File.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+    for (const std::string_view text : {std::string_view(sigabbrev_np(signal)), std::string_view(" "),
+                                        std::string_view(s_crash.Error), std::string_view("\n")})
+        (void)!write(file, text.data(), text.size());
+    void* calls[48];
+    backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), file);
+    close(file);
+    raise(signal); // its default action follows, such as a core dump
+}
+
+std::terminate_handler s_lastHandler = nullptr;
+[[noreturn]] void OnUncaughtError() {
+    s_crash.Error = "unknown";
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
     } catch (const std::exception& error) {
-        problem = error.what();
+        s_crash.Error = error.what();
     } catch (...) { // not a std::exception
     }
-    std::ofstream(CrashFile()) << problem << "\n" << common::SimLog::CallStack();
     if (s_lastHandler) s_lastHandler();
     std::abort();
+}
+
+void HandleCrashes() {
+    void* call;
+    backtrace(&call, 1); // the first call allocates memory, later ones don't
+    const stack_t stack{s_crash.Stack.data(), 0, s_crash.Stack.size()};
+    sigaltstack(&stack, nullptr);
+    struct sigaction handler = {}, present;
+    handler.sa_handler = &WriteCrashFile;
+    handler.sa_flags = SA_ONSTACK | int(SA_RESETHAND);
+    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+        if (sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_DFL) // sanitizers have their own
+            sigaction(signal, &handler, nullptr);
 }
 
 class DesktopApp : public AppServices {
@@ -225,7 +257,11 @@ class DesktopApp : public AppServices {
     }
     void CreateApp() override { SendLastCrash(); }
     void ReportUncaughtErrors(bool areFatal) override {
-        if (areFatal && std::get_terminate() != &WriteCrashFile) s_lastHandler = std::set_terminate(&WriteCrashFile);
+        if (!areFatal) return;
+        s_crash.File = CrashFile();
+        if (std::get_terminate() == &OnUncaughtError) return;
+        s_lastHandler = std::set_terminate(&OnUncaughtError);
+        HandleCrashes();
     }
 
     void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) override {
@@ -241,10 +277,13 @@ class DesktopApp : public AppServices {
     Task<std::string> GetPushToken() override { co_return ""; }
 
   private:
+    static std::string CrashFile() { return engine::Device::DataFolder() + "/crash.txt"; }
     static Task<> SendLastCrash() {
-        const std::optional<std::string> text = common::TryReadFile(CrashFile());
+        std::optional<std::string> text = common::TryReadFile(CrashFile());
         if (!text) co_return;
-        std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 4000)).End().Text();
+        // Names of folders may contain the player's.
+        text = std::regex_replace(text->substr(0, 8000), std::regex("\\S*/(.*/)?"), "").substr(0, 4000);
+        std::string body = JsonWriter(true).Object().Name("crash").Value(*text).End().Text();
         WebReply reply = co_await Post("/report", body);
         std::error_code ignored; // a file that stays is sent again at the next start
         if (reply.IsSuccess()) std::filesystem::remove(CrashFile(), ignored);
