@@ -140,6 +140,11 @@ std::optional<HttpService::Answer> HttpService::AnswerFromCache(const HttpReques
     return Ok(wire::TicketGetResponse{id, wire::MatchTicketState::Matching, {}, 0, *count, {}});
 }
 
+std::string HttpService::BaseUrl(const Call& call) const {
+    return m_services.Options.IsBehindProxy ? "https://" + call.Request.Header("Host")
+                                            : "http://" + call.Address() + ":" + std::to_string(m_port);
+}
+
 bool HttpService::MayCreateAccount(const HttpRequest& request) {
     return m_services.Options.IsExempt(request.Address) ||
            m_newAccounts.TryConsume(request.Address, 1, ServerClock::Steady());
@@ -225,11 +230,27 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     if (!isInside || !fs::is_regular_file(file, error)) return NoAnswer(404);
     return {.File = file.string()};
 }
+namespace {
+
+struct PhoneConfig {
+    std::string HotUpdateAndroidUrl, HotUpdateIOSUrl;                   // of the content's releases
+    std::string MinAndroidNativeVersion = {}, MinIOSNativeVersion = {}; // of the program
+    std::string GooglePlayUrl = {}, AppStoreUrl = {};
+    RECORD(PhoneConfig, 0, HotUpdateAndroidUrl, HotUpdateIOSUrl, MinAndroidNativeVersion, MinIOSNativeVersion,
+           GooglePlayUrl, AppStoreUrl)
+};
+
+} // namespace
+
 // Used by the client's updater. Without a folder of releases the version is older than any client.
 void HttpService::AddFiles() {
-    On("GET", "/.well-known/client_version_conf", Access::Anybody, [](Call&) {
-        return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"
-                           R"("AppStoreUrl":"","HotUpdateAndroidUrl":"","HotUpdateIOSUrl":""})"};
+    On("GET", "/.well-known/client_version_conf", Access::Anybody, [this](Call& call) {
+        return Answer{.Work = [folder = m_services.Options.Cdn, releases = BaseUrl(call) + "/cdn"] {
+            PhoneConfig config{releases, releases};
+            if (const std::string file = FindFile(folder, "client_version_conf").File; !file.empty())
+                common::ReadJson(common::JsonDocument::Parse(common::ReadFile(file), file).Root(), config);
+            return Plain(config);
+        }};
     });
     On("GET", "/cdn/(.+)", Access::Anybody, [this](Call& call) {
         return Answer{

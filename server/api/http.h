@@ -86,6 +86,7 @@ class HttpService {
     Answer AnswerSignIn(const Accounts::SignedIn& in);
     static std::string TokenOf(const HttpRequest& request);
     static std::string SecretOf(const HttpRequest& request);
+    std::string BaseUrl(const Call& call) const;       // under which the client has reached this server
     bool MayCreateAccount(const HttpRequest& request); // rate limit for new accounts
     void Sleep(int64_t ms) const;                      // returns early when the server ends
     void AddSignIn();

@@ -71,9 +71,7 @@ const std::vector<int32_t>& HttpService::OpenTeams(const std::string& queue) {
 
 void HttpService::AddLobby() {
     On("GET", "/lobby/server/info/get", Access::Anybody, [&, since = ServerClock::Unix()](Call& call) {
-        const std::string base = m_services.Options.IsBehindProxy
-                                     ? "https://" + call.Request.Header("Host")
-                                     : "http://" + call.Address() + ":" + std::to_string(m_port);
+        const std::string base = BaseUrl(call);
         return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port()), since,
                              m_services.Options.HasVoice});
     });

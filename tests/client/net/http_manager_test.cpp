@@ -46,7 +46,7 @@ class HttpManagerTest : public testing::Test {
 
 TEST_F(HttpManagerTest, EveryOutcomeIsAnEnvelope) {
     const std::string file = Server->BaseUrl() + "/.well-known/client_version_conf";
-    EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":true,"Status":0,"Data":{"Min)"), 0u);
+    EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":true,"Status":0,"Data":{")"), 0u);
     Server->Admin(R"({"On": "/.well-known", "Do": "rubbish", "Times": 0})");
     EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":false,"Status":0,"Data":null,)"), 0u);
     Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 0}])");

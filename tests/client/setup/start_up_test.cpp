@@ -131,14 +131,13 @@ TEST_F(StartUpTest, AnOutdatedProgramOnAPhoneCannotStart) {
     int passed = 0;
     auto check = [&](const std::string& minimum) {
         UIMessageController::Instance().CloseAll();
-        Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "rubbish", "Times": 0, "Text": )"
-                      R"("{\"minAndroidNativeVersion\": \")" +
-                      minimum + R"(\", \"MinIOSNativeVersion\": \"9\", \"HotUpdateAndroidUrl\": \"https://a\"}"}])");
+        std::ofstream(Content.Path("cdn/client_version_conf"))
+            << R"({"minAndroidNativeVersion": ")" << minimum << R"(", "MinIOSNativeVersion": "9"})";
         UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
     };
     check("1.2.3");
     EXPECT_TRUE(Until([&] { return passed == 1; }));
-    EXPECT_EQ(GameSetting::ASSETS_CDN_URL, "https://a");
+    EXPECT_EQ(GameSetting::ASSETS_CDN_URL, Server->BaseUrl() + "/cdn");
     check("1.2.4");
     EXPECT_TRUE(Shows("There is a new version. Please update!"));
     EXPECT_EQ(passed, 1);
@@ -147,7 +146,8 @@ TEST_F(StartUpTest, AnOutdatedProgramOnAPhoneCannotStart) {
     EXPECT_TRUE(Until([&] { return passed == 2; }));
     GameSetting::IsSkipHardUpdate = false;
 
-    Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 2}])");
+    fs::remove(Content.Path("cdn/client_version_conf"));
+    Server->Admin(R"({"On": "/.well-known", "Do": "empty", "Times": 2})");
     UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
     ASSERT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
     EXPECT_TRUE(Until([&] { // repeats until it succeeds
