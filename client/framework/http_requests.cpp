@@ -297,6 +297,10 @@ static HTTPManager::Form FormOf(const ScriptValue& table) {
     for (const auto& [name, value] : sorted) form.Add(name, value);
     return form;
 }
+static ScriptValue DecodeResult(const WebReply& reply) { // nil after a transfer error
+    const ScriptValue parse = LuaManager::Instance().LuaEnv()->Run("return JSONNode.Parse").at(0);
+    return parse(HTTPManager::DecodeResult<common::JsonText>(reply).Text).at(0);
+}
 // Scripts may only access files in the data folder.
 static std::string FileOf(const std::string& name) {
     if (!FileUtility::StaysInside(name)) throw common::ArgumentError("name");
@@ -368,6 +372,7 @@ SCRIPT_TYPE(HTTPManager)
     .Function("Post", &Post)
     .Function("DownloadFile", &DownloadFile)
     .Function("LoadStreamingTextAsset", &LoadStreamingTextAsset)
+    .Function("DecodeResult", &DecodeResult)
     .Function(
         "EncodeParams", +[](const ScriptValue& form) { return HTTPManager::EncodeParams(FormOf(form)); });
 

@@ -7,11 +7,13 @@
 #include <filesystem>
 #include <thread>
 
+#include "client/framework/aes.h"
 #include "client/framework/asset_catalog_ex.h"
 #include "client/framework/downloader.h"
 #include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/http_requests.h"
+#include "client/framework/lua_manager.h"
 #include "engine/scene/scene.h"
 
 using namespace client;
@@ -208,6 +210,23 @@ TEST_F(Downloads, RequestsReportThroughTheirCallbacks) {
     int64_t code = 0;
     web.GetAssetBundle(Url + "/nowhere", {}, [&](int64_t status, const std::string&) { code = status; });
     EXPECT_TRUE(Until([&] { return code == 404; }));
+}
+
+TEST_F(Downloads, ScriptsDecryptAnswers) {
+    LuaManager::Instance().InitLuaEnv();
+    AES::SetDefaults("0123456789abcdef", "fedcba9876543210");
+    auto coins = [&](const std::string& path) {
+        auto& scripts = *LuaManager::Instance().LuaEnv();
+        scripts.Run("coins = nil HTTPManager.Instance:Get('" + Url + path + R"(', nil, function(reply)
+            local answer = HTTPManager.DecodeResult(reply)
+            coins = answer and answer.Coins[1] or 'none' end))");
+        EXPECT_TRUE(Until([&] { return !scripts.Global("coins").IsNil(); }));
+        return scripts.Global("coins").As<std::string>();
+    };
+    EXPECT_EQ(coins("/cdn/%22" + AES::Encrypt(R"({"Coins": [5]})") + "%22"), "5");
+    EXPECT_EQ(coins("/nowhere"), "none");
+    AES::SetDefaults("", "");
+    engine::Scene::Quit(); // also destroys the script host
 }
 
 } // namespace
