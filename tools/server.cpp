@@ -27,7 +27,6 @@ constexpr const char* Help = R"(server [OPTION...]
   --voice              lets the members of a team talk to each other
   --admin-key KEY      enables the page /admin, which asks for this key
   --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
-  --platform-sign-in   accepts any name as a platform account, without checking it
   --no-bots            fills no battles with bots
   --tests              players may start a battle by hand and have any version of the content, and requests from this
                        machine have no HTTP rate limit
@@ -44,8 +43,7 @@ int Run(int count, char** texts) {
     tools::CommandLine line(Help);
     line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
-    line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
-    line.Flag("--voice", &options.HasVoice);
+    line.Flag("--voice", &options.HasVoice).Flag("--no-bots", &options.NoBots);
     line.Number("--people", &options.MaxPlayers, 1, server::ServerOptions::MaxPlayersLimit);
     line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
