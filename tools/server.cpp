@@ -26,7 +26,6 @@ constexpr const char* Help = R"(server [OPTION...]
                        battle takes another half percent of a core and 2 MB, also one of a single player and bots)
   --voice              lets the members of a team talk to each other
   --admin-key KEY      enables the page /admin, which asks for this key
-  --node ADDRESS:MS    another node for latency measurements, with MS of added delay; may be repeated
   --no-bots            fills no battles with bots
   --tests              players may start a battle by hand and have any version of the content, and requests from this
                        machine have no HTTP rate limit
@@ -48,12 +47,6 @@ int Run(int count, char** texts) {
     line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
     line.Value("--content", &common::SetContentFolder);
-    line.Value("--node", [&options](const std::string& node) {
-        const size_t colon = node.find(':');
-        if (colon == node.npos) throw common::ArgumentError("--node takes ADDRESS:MS");
-        const int delay = tools::CommandLine::ToNumber("--node", node.substr(colon + 1), 0, 10'000);
-        options.Nodes.push_back({node.substr(0, colon), delay});
-    });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     if (!options.Cdn.empty() && !std::filesystem::is_directory(options.Cdn))
         throw common::ArgumentError("--cdn: there is no folder " + options.Cdn);

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <string>
-#include <vector>
 
 namespace server {
 
@@ -16,16 +15,11 @@ struct ServerOptions {
     std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
     // The program that simulates battles; empty: "referee" in the server's folder; "none": no rewards for battles.
     std::string Referee = {};
-    int32_t Version = 0; // of the content, see ServerTables::ContentVersion: only such games may search; 0: any
-    struct Node {
-        std::string Address; // of this machine
-        int Delay = 0;
-    };
-    std::vector<Node> Nodes = {}; // more addresses that answer the echo
-    bool HasVoice = false;        // voice chat for teams
-    bool PlatformSignIn = false;  // accept any platform code as a user name, for tests
-    bool Tests = false;           // players may start a battle by hand
-    bool NoLimits = false;        // no rate limits for packets and chat
+    int32_t Version = 0;         // of the content, see ServerTables::ContentVersion: only such games may search; 0: any
+    bool HasVoice = false;       // voice chat for teams
+    bool PlatformSignIn = false; // accept any platform code as a user name, for tests
+    bool Tests = false;          // players may start a battle by hand
+    bool NoLimits = false;       // no rate limits for packets and chat
     bool ExemptsLocalhost = true; // no HTTP rate limits for 127.0.0.1, as for tests
     bool IsExempt(const std::string& address) const { return ExemptsLocalhost && address == "127.0.0.1"; }
 

@@ -1,9 +1,7 @@
 #pragma once
 #include <atomic>
 #include <deque>
-#include <memory>
 #include <mutex>
-#include <string>
 #include <thread>
 #include <vector>
 
@@ -17,26 +15,22 @@ class Echo {
   public:
     Echo(Services& services, int port);
     ~Echo();
-    int Port() const { return m_nodes.front()->Socket.Port(); }
+    int Port() const { return m_socket.Port(); }
     void Serve();
 
   private:
-    struct Node {
-        wire::UdpSocket Socket;
-        int Delay = 0; // ms
-        std::deque<wire::UdpSocket::Datagram> Received = {};
-        struct Waiting {
-            int64_t Due; // ms
-            wire::UdpSocket::Datagram Datagram;
-        };
-        std::vector<Waiting> Delayed = {};
-    };
     void Read();
-    static void Answer(Node& node, const wire::UdpSocket::Datagram& question);
+    void Answer(const wire::UdpSocket::Datagram& question);
 
     Services& m_services;
-    std::vector<std::unique_ptr<Node>> m_nodes;
-    std::mutex m_lock; // for Received
+    wire::UdpSocket m_socket;
+    std::mutex m_lock; // for m_received
+    std::deque<wire::UdpSocket::Datagram> m_received;
+    struct Waiting {
+        int64_t Due; // ms
+        wire::UdpSocket::Datagram Datagram;
+    };
+    std::vector<Waiting> m_delayed;
     std::atomic<bool> m_ends = false, m_hasFaults = true;
     // Answers most datagrams without waiting for Serve: the socket's buffer holds only some hundred, so a flood would
     // push out those of other clients.
