@@ -195,9 +195,14 @@ common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
         if (callback) callback(false);
         throw common::InvalidOperationError("No available server node");
     }
-    MatchServerData chosen = Node();
-    std::optional<MatchServerData> wanted = IsNodeActive(chosen.id) ? chosen : BestNode;
-    co_await UpdateServerInfoAsync(callback, wanted);
+    // The chosen node comes first, then the nearest one. A node may answer the ping while its HTTP server is down.
+    std::vector<MatchServerData> nodes = ActiveNodes;
+    std::ranges::stable_partition(nodes,
+                                  [chosen = Node().id](const MatchServerData& node) { return node.id == chosen; });
+    bool isFound = false;
+    for (size_t i = 0; i < nodes.size() && !isFound; ++i)
+        co_await UpdateServerInfoAsync([&isFound](bool ok) { isFound = ok; }, nodes[i]);
+    if (callback) callback(isFound);
 }
 
 common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServerData> tempNode) {

@@ -206,6 +206,14 @@ TEST_F(Matchmaking, PicksTheNearestNode) {
     EXPECT_LT(ServerUtils::BestNode.rtt, 100);
     EXPECT_EQ(ServerUtils::Info->MatchUrl, Server->BaseUrl());
 
+    Server->Admin(R"({"On": "/lobby/server/info/get", "Do": "refuse"})"); // by the chosen node, Home
+    gone.lobbyUrl = Server->BaseUrl();
+    ServerUtils::ActiveNodes.push_back(gone);
+    ServerUtils::Info.reset();
+    common::Task<> other = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);
+    ASSERT_TRUE(Until([&] { return other.IsDone(); }));
+    EXPECT_TRUE(ServerUtils::Info) << "another node answers";
+
     Server->Admin(R"([{"On": "echo", "Do": "delay", "Ms": 700}])"); // longer than a measurement with one round
     common::Task<> slow = ServerUtils::TestBestNodeAsync(1);
     ASSERT_TRUE(Until([&] { return slow.IsDone(); }));
