@@ -47,9 +47,14 @@ const SeasonAssetData& SeasonAssetConfig::GetNextStage(int32_t level) {
         if (row.isStage && row.level > level) return row;
     return EmptyRow<SeasonAssetData>();
 }
+wire::Season SeasonAssetConfig::Running() {
+    const SeasonAssetConfig& first = Instance();
+    return wire::Season{first.index, first.startTime, first.endTime}.At(TimeUtils::NowTimeStamp());
+}
 bool SeasonAssetConfig::InSeason() {
-    int64_t now = TimeUtils::NowTimeStamp();
-    return EndTime() == 0 || (Instance().startTime < now && now < EndTime());
+    const wire::Season season = Running();
+    const int64_t now = TimeUtils::NowTimeStamp();
+    return season.End == 0 || (season.Start < now && now < season.End);
 }
 int32_t SeasonAssetConfig::GetToLevelCost(int32_t currLevel, int32_t toLevel) {
     int32_t cost = 0;

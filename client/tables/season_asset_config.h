@@ -1,5 +1,6 @@
 #pragma once
 #include "client/tables/table.h"
+#include "wire/season.h"
 
 namespace client {
 
@@ -19,7 +20,7 @@ struct SeasonBuyAssetData {
     RECORD(SeasonBuyAssetData, 0, itemId, value)
 };
 
-// The season pass.
+// The season pass. startTime and endTime are those of season `index`, see wire::Season for the next ones.
 class SeasonAssetConfig : public ClientTable<SeasonAssetConfig> {
   public:
     int32_t index = 1;
@@ -29,12 +30,13 @@ class SeasonAssetConfig : public ClientTable<SeasonAssetConfig> {
     static constexpr const char* Path = "Assets/Packages/Configs/SeasonAssetConfig.asset";
 
     static int32_t MaxLevel();
-    static int32_t Index() { return Instance().index; }
+    static wire::Season Running();
+    static int32_t Index() { return Running().Index; }
     static const SeasonAssetData& GetLevelData(int32_t level); // returns an empty record if not found
     static const SeasonAssetData& GetNextStage(int32_t level); // returns an empty record if not found
     static const std::vector<SeasonAssetData>& GetLevels() { return Instance().levelList; }
     static bool InSeason();
-    static int64_t EndTime() { return Instance().endTime; }
+    static int64_t EndTime() { return Running().End; }
     static int32_t GetToLevelCost(int32_t currLevel, int32_t toLevel);
     // Rewards of the levels in between, summed by item. The result is valid until the next call.
     static const std::vector<SeasonBuyAssetData>& GetFreeBuyLevelList(int32_t currLevel, int32_t toLevel);

@@ -36,7 +36,6 @@ Account& Accounts::Create(std::string name) {
     data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
     data.SkinId = data.AvatarId * 100 + 1;
-    data.Season = m_tables.Index;
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix() + m_clock.Skipped;
     AddName(*account);

@@ -12,6 +12,7 @@
 #include "server/base/limits.h"
 #include "server/base/options.h"
 #include "server/base/task_queue.h"
+#include "wire/season.h"
 
 namespace server {
 
@@ -51,6 +52,11 @@ struct Services {
     int64_t Today() const {             // number of the day, by which tasks, offers and rankings are renewed
         constexpr int64_t Hour = 3'600'000;
         return (ServerClock::Unix() + Clock.Skipped - Tables.DailyRefreshHour * Hour) / (24 * Hour);
+    }
+
+    int32_t Season() const { // number of the running one
+        const wire::Season first{Tables.Index, Tables.StartTime, Tables.EndTime};
+        return first.At((ServerClock::Unix() + Clock.Skipped) / 1000).Index;
     }
 
     // Destroyed before the rest, as they pay the last rewards.

@@ -471,15 +471,27 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     EXPECT_TRUE(BuySeasonLevels(All.Tables, Me, 3));
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both rewards of the third level";
-    Me.Season = 0; // stored before seasons were numbered
+    Me.Season = 1; // stored before seasons had an end
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "only half of the daily tasks are active";
-    Me.Season = 99; // not the current one
+    EXPECT_EQ(CountOf(Pass), 1);
+}
+
+TEST_F(Prizes, SeasonsFollowEachOther) {
+    constexpr int32_t Pass = 6;
+    AddSeasonExp(All.Tables, Me, 250);
+    AddStars(All.Tables, Me, 7);
+    Give(All.Tables, Me, Pass, 1);
+    const int32_t season = Me.Season, gold = Me.Gold;
+    All.Clock.Skipped += (All.Tables.EndTime - All.Tables.StartTime) * 1000;
     BeginDay(All, Who);
+    EXPECT_EQ(Me.Season, season + 1);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);
-    EXPECT_EQ(CountOf(Pass), 0);
+    EXPECT_EQ(Me.SeasonExp + Me.SeasonStars + CountOf(Pass), 0);
+    EXPECT_EQ(Me.TotalStars, 7);
+    EXPECT_EQ(Me.Gold, gold);
 }
 
 TEST_F(Prizes, SquadsOutliveTheirFounders) {

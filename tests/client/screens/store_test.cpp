@@ -286,7 +286,7 @@ TEST_F(StoreTest, SeasonLevelsCanBeBought) {
     Draw("53-season", 1000);
     TapOn("Level 2\n");
     TapOn("Buy");
-    ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 2"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Reads(", LEVEL 2"); })) << Log;
     Draw("53b-next-level", 1000);
     Tap("Back");
     // The prize of level 3.
@@ -298,7 +298,7 @@ TEST_F(StoreTest, SeasonLevelsCanBeBought) {
     Return();
     Draw("53c-season-done-lobby");
     Tap("Season"); // its rewards can still be looked at
-    ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 30"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Reads(", LEVEL 30"); })) << Log;
     Draw("53d-season-done", 1000);
 }
 

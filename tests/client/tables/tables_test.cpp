@@ -274,10 +274,13 @@ TEST_F(Tables, SeasonsAndTasksFollowTheClock) {
     SeasonAssetConfig::SetInstance(TableOf<SeasonAssetConfig>(R"({"startTime": 100, "endTime": 200, "levelList": [
         {"id": 1, "level": 1, "freePrizeId": 1, "paidPrizeId": 3, "cost": 5}, {"id": 2, "level": 2, "freePrizeId": 2, "paidPrizeId": 3, "cost": 6, "isStage": true},
         {"id": 3, "level": 3, "freePrizeId": 3, "paidPrizeId": 3, "cost": 7}]})"));
-    for (auto [now, isOn] : {std::pair(100, false), {101, true}, {200, false}}) {
+    for (auto [now, isOn] : {std::pair(100, false), {101, true}, {200, false}, {201, true}}) {
         at(now);
         EXPECT_EQ(SeasonAssetConfig::InSeason(), isOn) << now;
     }
+    at(350);
+    EXPECT_EQ(SeasonAssetConfig::Index(), 3);
+    EXPECT_EQ(SeasonAssetConfig::EndTime(), 400) << "the next seasons are as long as the first one";
     auto sums = [](const std::vector<SeasonBuyAssetData>& list) {
         Ints all;
         for (const auto& each : list) all.insert(all.end(), {each.itemId, each.value});
