@@ -257,6 +257,10 @@ void Accounts::Load(Stored stored) {
             data.SkinId = data.AvatarId * 100 + 1;
         }
         if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
+        if (data.Mastery.empty()) // saved when all heroes shared it
+            for (int32_t hero : data.Heroes)
+                if (hero != data.AvatarId)
+                    data.Mastery.push_back({hero, data.Result.MasteryScore, data.Result.MasteryMaxScore});
         if (!std::exchange(data.BuysHeroes, true)) // saved when heroes and skins were free: the player keeps them
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});

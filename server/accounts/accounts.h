@@ -47,6 +47,11 @@ struct Gear {
     RECORD(Gear, 0, Id, Level)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
+struct HeroMastery {
+    int32_t HeroId = 0, Score = 0, MaxScore = 0;
+    RECORD(HeroMastery, 0, HeroId, Score, MaxScore)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
 struct Squad { // a lasting group of players
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
@@ -80,6 +85,7 @@ struct Profile {
     int32_t BoxSkinId = 0;                  // for the box left behind at death; 0: the default
     int32_t KillEffectId = 0;               // shown over players whom this one defeats; 0: none
     std::vector<int32_t> Heroes;            // played in battles
+    std::vector<HeroMastery> Mastery;       // of heroes chosen before; Result has that of the current one
     std::vector<TaskProgress> Achievements; // progress by achievement type
     std::vector<std::string> Bought;        // today, of the goods with a daily limit: "Pack 1"
     int32_t Gift = 0;                       // prize id of a daily gift not yet collected; 0: none
@@ -90,8 +96,8 @@ struct Profile {
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
            SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
-           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars,
-           HasFeedback, Result)
+           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Mastery, Achievements, Bought, Gift, Season, SeasonExp,
+           SeasonStars, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxMet = 8;
 

@@ -41,7 +41,7 @@ void Change(const ServerTables& tables, Profile& profile, const ProfileChange& c
         (change.KillEffectId && !tables.HasKillSign(*change.KillEffectId)) ||
         (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
         throw common::DataError("the player doesn't own this picture, frame or effect");
-    profile.AvatarId = hero;
+    ChooseHero(tables, profile, hero);
     profile.SkinId = skin;
     profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
     profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);

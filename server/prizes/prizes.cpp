@@ -130,6 +130,19 @@ void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {
     numbers.MasteryMaxScore = std::max(numbers.MasteryMaxScore, numbers.MasteryScore);
 }
 
+void ChooseHero(const ServerTables& tables, Profile& profile, int32_t hero) {
+    if (hero == profile.AvatarId) return;
+    BattleNumbers& numbers = profile.Result;
+    profile.Mastery.push_back({profile.AvatarId, numbers.MasteryScore, numbers.MasteryMaxScore});
+    profile.AvatarId = hero;
+    const auto known = std::ranges::find(profile.Mastery, hero, &HeroMastery::HeroId);
+    const HeroMastery own = known == profile.Mastery.end() ? HeroMastery{} : *known;
+    std::erase_if(profile.Mastery, [hero](const HeroMastery& each) { return each.HeroId == hero; });
+    numbers.MasteryScore = own.Score;
+    numbers.MasteryMaxScore = own.MaxScore;
+    AddMastery(tables, profile, 0); // sets the level
+}
+
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
     auto add = [&](int32_t& total, const std::vector<MilestoneRow>& milestones, const char* kind) {
         const int32_t before = std::exchange(total, total + stars);

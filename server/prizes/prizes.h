@@ -21,8 +21,9 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId);
 bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin);
 
 // Each season level, mastery level and number of stars brings its prize when it is first reached.
-bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp); // false: already at the highest level
-void AddMastery(const ServerTables& tables, Profile& profile, int32_t change);
+bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);  // false: already at the highest level
+void AddMastery(const ServerTables& tables, Profile& profile, int32_t change); // of the chosen hero
+void ChooseHero(const ServerTables& tables, Profile& profile, int32_t hero);
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
 bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo); // costs diamonds
 

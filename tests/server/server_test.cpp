@@ -576,6 +576,32 @@ TEST_F(Prizes, MasteryLevelsAreRewardedOnce) {
     EXPECT_EQ(common::ToJson(Me.Items) + std::to_string(Me.Gold), had);
 }
 
+TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
+    const MasteryRow& second = All.Tables.MasteryList[1];
+    const int32_t first = Me.AvatarId;
+    auto gain = [&] {
+        const int32_t gold = Me.Gold;
+        AddMastery(All.Tables, Me, second.Score);
+        return Me.Gold - gold;
+    };
+    EXPECT_EQ(gain(), 100);
+    ChooseHero(All.Tables, Me, 1002);
+    EXPECT_EQ(Me.MasteryLevel, 1);
+    EXPECT_EQ(gain(), 100) << "its own gift";
+    ChooseHero(All.Tables, Me, first);
+    EXPECT_EQ(Me.MasteryLevel, second.Id);
+    EXPECT_EQ(Me.Result.MasteryScore, second.Score);
+
+    Me.Mastery.clear(); // stored when all heroes shared it
+    Me.Heroes = {first, 1003};
+    Restart(All.Accounts);
+    Profile& loaded = All.Accounts.All().begin()->second->Data;
+    for (auto [hero, level] : {std::pair(1003, second.Id), {1004, 1}}) {
+        ChooseHero(All.Tables, loaded, hero);
+        EXPECT_EQ(loaded.MasteryLevel, level) << hero;
+    }
+}
+
 TEST_F(Prizes, AHeroLevelCostsCoinsAndEnergy) {
     Give(All.Tables, Me, 1, 199);
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough coins.");
