@@ -31,7 +31,7 @@ struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
     // "Daily": renewed each day; "Season": each season; others only once.
     std::string Type = "Daily";
-    std::string Desc;             // text id; it also determines what counts as progress
+    std::string Desc;             // text id; its beginning determines what counts as progress
     std::vector<int32_t> Rewards; // item id, count, ...
     RECORD(TaskRow, 0, Id, TotalValue, Type, Desc, Rewards)
 };

@@ -31,7 +31,8 @@ int32_t& ProgressOf(Profile& profile, int32_t achievement) {
                                                : found->Progress;
 }
 void CountAchievement(const ServerTables& tables, Profile& profile, std::string_view what, int32_t count) {
-    auto first = std::ranges::find(tables.AchievementList, what, &AchievementRow::DescKey);
+    auto counts = [&](const AchievementRow& row) { return row.DescKey.starts_with(what); };
+    auto first = std::ranges::find_if(tables.AchievementList, counts);
     if (first == tables.AchievementList.end()) return;
     int32_t& progress = ProgressOf(profile, first->Type);
     const int32_t before = std::exchange(progress, progress + count);
@@ -82,7 +83,7 @@ std::vector<wire::MissionChangePacket> Count(const ServerTables& tables, Profile
     for (const auto& [what, count] : counts) {
         for (TaskProgress& task : profile.Result.TaskList) {
             const TaskRow* row = TaskOf(tables, task.Id);
-            if (!row || row->Desc != what) continue;
+            if (!row || !row->Desc.starts_with(what)) continue;
             const int32_t change = std::clamp(count, 0, std::max(0, row->TotalValue - task.Progress));
             if (change == 0) continue;
             task.Progress += change;

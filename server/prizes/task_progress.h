@@ -9,7 +9,7 @@
 // Progress of a player's tasks and achievements.
 namespace server {
 
-// Counts by the key of the task's text: {"Task_Kill", 3}.
+// Counts by the beginning of the key of the task's text: {"Task_Kill", 3}.
 using TaskCounts = std::vector<std::pair<std::string_view, int32_t>>;
 
 TaskCounts TaskCountsOf(const GameMode& mode, const wire::BattlePlayerResult& own, int32_t rank);

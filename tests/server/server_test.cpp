@@ -396,7 +396,7 @@ TEST_F(Prizes, CompletedDailyTasksAreReplacedOnceADay) {
     EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "only once a day";
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
-    Count(All.Tables, Me, all);
+    Count(All.Tables, Me, {{"Task_Top3", 1}, {"Task_Rifle", 2}, {"Task_Team", 2}, {"Task_Play", 3}});
     ServerTables strict = All.Tables;
     strict.DailyCanRefresh = false;
     EXPECT_FALSE(RefreshDailyTasks(strict, Me)) << "switched off in the table";
@@ -475,7 +475,7 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
-    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 4) << "only half of the daily tasks are active";
+    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 12) << "7 daily and 5 season tasks have to wait";
     EXPECT_EQ(CountOf(Pass), 1);
 }
 
@@ -485,11 +485,14 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     AddStars(All.Tables, Me, 7);
     Give(All.Tables, Me, Pass, 1);
     const int32_t season = Me.Season, gold = Me.Gold;
+    auto has = [&](int32_t task) { return std::ranges::count(Me.Result.TaskList, task, &TaskProgress::Id) > 0; };
+    EXPECT_TRUE(has(12));
     All.Clock.Skipped += (All.Tables.EndTime - All.Tables.StartTime) * 1000;
     BeginDay(All, Who);
     EXPECT_EQ(Me.Season, season + 1);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);
     EXPECT_EQ(Me.SeasonExp + Me.SeasonStars + CountOf(Pass), 0);
+    EXPECT_FALSE(has(12)) << "a new season has other tasks";
     EXPECT_EQ(Me.TotalStars, 7);
     EXPECT_EQ(Me.Gold, gold);
 }

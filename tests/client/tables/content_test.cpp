@@ -365,7 +365,8 @@ TEST_F(GameContent, TheServerCountsAllTasksAndAchievements) {
     std::string counted;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server"))
         if (file.is_regular_file()) counted += common::ReadFile(file.path());
-    auto check = [&](const std::string& key, const char* list) {
+    auto check = [&](std::string key, const char* list) {
+        key.resize(std::min(key.size(), key.find('_', key.find('_') + 1))); // "Task_Kill" of "Task_Kill_Season"
         EXPECT_NE(counted.find('"' + key + '"'), counted.npos)
             << list << ": server/prizes/task_progress.cpp has no " << key;
     };
