@@ -170,9 +170,9 @@ void BeginDay(const Services& services, Account& account) {
 // A random item that the player can own only once and doesn't own yet. 0: there is none left.
 static int32_t DrawNewItem(Services& services, const Profile& profile) {
     const ServerTables& tables = services.Tables;
-    // No passes and heroes, and no skins of heroes that the player doesn't own.
+    // No heroes, no skins of heroes that the player doesn't own, and nothing that has to be bought.
     auto canBeDrawn = [&](const ItemRow& item) {
-        return item.IsUnique() && !item.IsPass() && item.Type != "HERO" &&
+        return item.IsUnique() && item.Source != "Pay" && item.Type != "HERO" &&
                (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
     };
     std::vector<int32_t> candidates;
