@@ -155,6 +155,7 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
 }
 
 void BeginDay(const Services& services, Account& account) {
+    account.Data.Result.Stamina = 1; // never used up: season experience has no limit
     const int64_t day = services.Today(), before = std::exchange(account.TaskDay, day);
     // Not only on a new day, as the tables may have changed.
     RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
