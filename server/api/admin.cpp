@@ -19,21 +19,24 @@ struct Order {
     int32_t Delay = 0, Jitter = 0, Loss = 0; // simulated network: ms, ms, percent
     int32_t Ms = 0, Stars = 0, Rank = 0, Kills = 0;
     std::string Room, Dir;
-    std::vector<int32_t> Items; // item id, count, ...
-    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)
+    std::vector<int32_t> Items;     // item id, count, ...
+    wire::BattlePlayerResult Deeds; // of a battle: its other numbers
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items, Deeds)
 };
 
-// Pays the player as if they had fought alone against 20 others, for order.Ms.
+// Pays the player as if they had fought against 20 others, for order.Ms, in the mode of the queue order.Room or alone.
 void PayBattle(Services& services, Account& account, const Order& order) {
+    const GameMode* wanted = services.Tables.ModeOf(order.Room);
+    const GameMode& mode = wanted ? *wanted : services.Tables.Modes.front();
     Results results;
-    for (int32_t other = 1; other <= 20; ++other) results[other].TeamId = other;
-    wire::BattlePlayerResult& own = results[account.Data.UserId];
+    for (int32_t other = 1; other <= 20; ++other) results[other].TeamId = 1 + other / mode.TeamSize;
+    wire::BattlePlayerResult& own = results[account.Data.UserId] = order.Deeds;
     own.TeamId = 99;
     own.AvatarId = account.Data.AvatarId;
     own.SelfRank = order.Rank;
     own.KillNum = order.Kills;
     own.SurviveTime = order.Ms * 30 / 1000;
-    Settle(services, {&services.Tables.Modes.front(), results}, account);
+    Settle(services, {&mode, results}, account);
 }
 
 } // namespace
