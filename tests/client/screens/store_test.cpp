@@ -88,6 +88,7 @@ TEST_F(StoreTest, CoinsBuyAHero) {
     }
     TapOn("Ilmari");
     ASSERT_TRUE(Until([] { return Reads("Not enough coins: <sprite=Coin> 900 more"); })) << Log;
+    TapOn("Cancel");
     TapOn("Marit");
     TapOn("Cancel");
     TapOn("Marit");
@@ -112,6 +113,7 @@ TEST_F(StoreTest, CoinsBuyAHero) {
     Draw("52-next-hero", 1000);
     Tap("Choose");
     ASSERT_TRUE(Until([] { return Reads("Not enough coins"); })) << Log;
+    TapOn("Cancel");
     Tap("Previous");
     ASSERT_TRUE(Until([&] {
         return TextOf("HeroView/Name") != "Osvald" && TextOf("Choose/Label") == "CHOOSE" && !Shows("Choose/Price");
@@ -133,6 +135,7 @@ TEST_F(StoreTest, APriceMayHaveTwoCurrencies) {
     Draw("51e-two-currencies", 300);
     TapOn("Marit");
     ASSERT_TRUE(Until([] { return Reads("Not enough energy: <sprite=Bolt> 20 more"); })) << Log;
+    TapOn("Cancel");
     Tap("Back");
     Give("3,20");
     Tap("Store");
@@ -159,8 +162,9 @@ TEST_F(StoreTest, APageKeepsItsScrollPosition) {
     ASSERT_TRUE(Until([&] { return list->Velocity == glm::vec2(0); }));
     const float offset = list->Offset();
     ASSERT_GT(offset, 100);
-    TapOn("Rifle: Gilded");
-    ASSERT_TRUE(Until([] { return Reads("It waits in a chest"); })) << Log;
+    TapOn("SMG: Gilded");
+    ASSERT_TRUE(Until([&] { return Node("OfferView") && Reads("It waits in a chest"); })) << Log;
+    TapOn("Back");
     Wait(200);
     EXPECT_NEAR(list->Offset(), offset, 1);
 }
