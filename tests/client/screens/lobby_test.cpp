@@ -192,6 +192,8 @@ TEST_F(LobbyTest, UpgradesAHeroForCoinsAndEnergy) {
     ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
     Press("Upgrade");
     ASSERT_TRUE(Until([&] { return Reads("enough coins"); })) << "a new player has none";
+    Press("Yes");
+    EXPECT_FALSE(Within([&] { return Node("OfferView") == nullptr; }, 500));
     EXPECT_EQ(GameData::HeroLevel, 1);
 
     Server.Admin(R"({"Act": "give", "Items": "1,250,3,15", "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -203,6 +205,9 @@ TEST_F(LobbyTest, UpgradesAHeroForCoinsAndEnergy) {
     ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
     Draw("03f-upgrade");
     Press("Upgrade");
+    ASSERT_TRUE(Until([&] { return Node("OfferView") != nullptr; })) << Log;
+    Draw("03g-upgrade-offer", 300);
+    Press("Yes");
     ASSERT_TRUE(Until([&] { return GameData::HeroLevel == 2; })) << Log;
     EXPECT_TRUE(Until([] { return Reads("Raise a hero to level 2  <sprite=Gem> 10"); })) << "the reward of a task";
     Press("Back");
