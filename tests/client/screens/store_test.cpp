@@ -189,6 +189,22 @@ TEST_F(StoreTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
 }
 
+TEST_F(StoreTest, ABoughtPassShowsThePrizesOfAllLevelsBefore) {
+    Give("2,200");
+    HttpManager::Instance().PostRequest("season/level", R"({"level": 4})", true);
+    Wait(500);
+    Return();
+    Tap("Season");
+    Tap("Pass");
+    ASSERT_TRUE(Until([] { return Reads(Localized("Pass_Now")); })) << "before the player pays" << Log;
+    Draw("57-pass", 300);
+    TapOn("Buy");
+    ASSERT_TRUE(Until([&] { return Shows("Card3") && Shows("Onward"); })) << Log;
+    Draw("57b-pass-bought", 500);
+    Tap("Onward");
+    ASSERT_TRUE(Until([&] { return Shows("SeasonView") && Shows("Yours"); })) << Log;
+}
+
 TEST_F(StoreTest, TheResultExplainsEachReward) {
     Server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 5, "Ms": 150000, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
