@@ -164,6 +164,7 @@ void BeginDay(const Services& services, Account& account) {
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // not collected in time
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
+    account.Data.GiftDays = account.DaysBack;
     account.Data.Bought.clear();
     account.Scores.clear();
 }

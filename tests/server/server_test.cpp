@@ -651,6 +651,7 @@ TEST_F(Prizes, TheStoreChecksPricesAndLimits) {
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, All.Tables.SevenList[1]);
+    EXPECT_EQ(Me.GiftDays, 2);
     EXPECT_EQ(Me.Gold, 5350) << "yesterday's gift, which the client hasn't requested";
 }
 

@@ -272,8 +272,11 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     // Sets the server's clock back: any other date counts as a new day, and no session expires.
     Server.Admin(R"({"Act": "skip", "Ms": -86400000})");
     Begin();
-    ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;
     Draw("36-present");
+    Press("Take");
+    ASSERT_TRUE(Until([] { return Reads("x50"); })) << Log;
+    Draw("36b-present-taken");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
 
     Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // as during a battle
@@ -282,8 +285,12 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     Manager::Scene().LoadScene("Lobby", common::Value(options));
     ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToLobby"); })) << Log;
     Press("ToLobby");
-    EXPECT_TRUE(Until([] { return Reads("Welcome back! 20"); })) << Log;
-    Draw("36b-present-after-battle");
+    ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;
+    EXPECT_TRUE(Node("Day1")->FindBelow("Mark")->IsActive()) << "taken on the first day";
+    Draw("36c-present-after-battle");
+    PressEscape(); // the gift stays
+    ASSERT_TRUE(Until([&] { return Node("DailyView") == nullptr; })) << Log;
+    EXPECT_TRUE(Node("Tasks")->FindBelow("Badge")->IsActive());
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
