@@ -9,6 +9,7 @@
 #include "client/net/http_manager.h"
 #include "client/net/http_utils.h"
 #include "client/net/match_utils.h"
+#include "client/net/platform_services.h"
 #include "client/screens/constants.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
@@ -16,6 +17,7 @@
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
 #include "common/lifetimes.h"
+#include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"
@@ -28,6 +30,13 @@ namespace client {
 static void Ask(const char* question, std::function<void()> yes) {
     UIDialogController::Instance().ShowDialog(question, std::move(yes), UIDialogController::Confirm);
 }
+
+// A text for guests, whose account can only be reached from this device.
+class GuestNote : public engine::Component {
+  public:
+    void OnAwake() override { Owner().SetActive(Services().Auth->IsGuest()); }
+};
+COMPONENT(GuestNote, engine::Component)
 
 void UISet::OnLogOut() {
     Ask("Set_Popup_Logout", [] {
