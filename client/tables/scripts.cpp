@@ -157,8 +157,8 @@ SCRIPT_TYPE(TeamAssetConfig).Properties(SCRIPT_MEMBERS(TeamAssetConfig, Instance
 // Progress.
 SCRIPT_TYPE(LobbyAssetConfig)
     .Properties(SCRIPT_MEMBERS(LobbyAssetConfig, Instance, TotalLevel, MilestonesTotalNum, TotalAchievementCount,
-                               SevenList, EvaluateUrl, refreshRankHour, evaluateStartTime, evaluateEndTime,
-                               evaluateGameCount, evaluateRank, evaluateShieldTime))
+                               SevenList, EvaluateUrl, evaluateIosUrl, refreshRankHour, evaluateStartTime,
+                               evaluateEndTime, evaluateGameCount, evaluateRank, evaluateShieldTime))
     .Functions(SCRIPT_MEMBERS(LobbyAssetConfig, AllAchievementList, AllAchievementRates, GetMasteryData,
                               GetMasteryPrizeData, GetMasteryList, GetLevel, GetLevelScore, GetMasteryGiftIds,
                               GetMilestonesList, GetMilestonesData, GetMilestonesIds, GetLastMilestonesTotalNum,

@@ -10,6 +10,7 @@
 #include "client/screens/ui_set.h"
 #include "client/setup/manager.h"
 #include "client/tables/base_config.h"
+#include "client/tables/lobby_asset_config.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/of_button.h"
 #include "client/widgets/ui_money_view.h"
@@ -360,8 +361,14 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
     EXPECT_TRUE(Shows("Table"));
     PressEscape();
     EXPECT_TRUE(Until([&] { return !Shows("Table"); }));
+    LobbyAssetConfig::Instance().evaluateUrl = "https://example.org/rate";
+    LobbyAssetConfig::Instance().evaluateGameCount = 1;
     Press("ToChest");
     ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Localized("Rating_Ask")); })) << "after a good battle" << Log;
+    Draw("10d-rating");
+    EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
+    LobbyAssetConfig::Clear();
 
     // The server doesn't know this battle, so an admin request adds its chests.
     for (int i = 0; i < 2; ++i) Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
