@@ -15,6 +15,7 @@
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/avatar_asset_config.h"
 #include "engine/app/application.h"
+#include "sim/actors/prop_box_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
@@ -320,6 +321,16 @@ std::vector<Scene> Scenes() {
                  Push(Ability, {45, -45}, i, 3, 6);
              },
          .Hero = 4},
+        {.Name = "hoard", // the boss's chest bursts
+         .Map = "Harbour",
+         .Seconds = 4,
+         .At = {0, 0, 27},
+         .Foe = far,
+         .Prepare =
+             [](sim::Frame& frame) {
+                 sim::PropBoxUtils::GeneratePropBox(frame, {0, 0, 28}, 6, {}, 0);
+             },
+         .Every = 4},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,
