@@ -331,6 +331,16 @@ std::vector<Scene> Scenes() {
                  sim::PropBoxUtils::GeneratePropBox(frame, {0, 0, 28}, 6, {}, 0);
              },
          .Every = 4},
+        {.Name = "lids", // Osvald's lids stop an enemy's bullets
+         .Seconds = 2.4f,
+         .Foe = {2, 0, 5},
+         .HoldsFoes = true,
+         .Act =
+             [](int i, sim::Frame& frame) {
+                 if (i == 6) frame.Get<sim::AbilityContainer>(client::CameraFollow::Self()).HasCommand = true;
+             },
+         .Every = 2,
+         .Hero = 5},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,

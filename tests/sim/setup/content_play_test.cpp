@@ -193,6 +193,27 @@ TEST(ContentPlay, TrapsRopesAndTurretsAffectEnemies) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
+TEST(ContentPlay, PotLidsStopEnemyBullets) {
+    Fight f("Yard");
+    for (int each = 0; each < 9; ++each) f.Put(each, 20, 2 * each);
+    f.Put(0, -4, -8);
+    f.Put(5, 1, -8);
+    const auto shoot = [&f] { // returns the harm of half a second
+        const int32_t health = f.Health(5);
+        for (int i = 0; i < 15; ++i) {
+            f.Of<InputLink>(0).TargetAttackTick = 2;
+            f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
+            f.Run(1);
+        }
+        return health - f.Health(5);
+    };
+    f.Cast(5, {});
+    f.Run(10);
+    EXPECT_EQ(shoot(), 0);
+    f.Run(45);
+    EXPECT_GT(shoot(), 0);
+}
+
 // Tapping an ability aims at monsters, too.
 TEST(ContentPlay, AbilitiesHarmMonsters) {
     for (const int hero : {3, 4, 6}) {
