@@ -108,12 +108,15 @@ void UdpEndpoint::Push(Command command) {
 void UdpEndpoint::Release() {
     m_isGathering = false;
     if (!m_options.HasThread) return TransmitAll();
-    if (m_gathered.empty()) return;
+    HandOver(m_gathered);
+}
+void UdpEndpoint::HandOver(std::vector<Command>& commands) {
+    if (commands.empty()) return;
     {
         std::lock_guard lock(m_mutex);
         const bool isAwake = !m_commands.empty();
-        std::ranges::move(m_gathered, std::back_inserter(m_commands));
-        m_gathered.clear();
+        std::ranges::move(commands, std::back_inserter(m_commands));
+        commands.clear();
         if (isAwake) return;
     }
     uint64_t one = 1;
@@ -130,6 +133,11 @@ void UdpEndpoint::Disconnect(int peer, UdpReason reason) { Push({Command::Kind::
 void UdpEndpoint::Cut(int peer) { Push({Command::Kind::Cut, peer}); }
 void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
     Push({Command::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
+}
+void UdpEndpoint::SendByAnyThread(int peer, Bytes message) {
+    std::vector<Command> commands;
+    commands.push_back({Command::Kind::Send, peer, UdpReason::None, UdpDelivery::Unreliable, std::move(message)});
+    HandOver(commands);
 }
 
 void UdpEndpoint::Serve() {
@@ -334,7 +342,7 @@ void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
         }
         return Raise({.What = UdpEvent::Kind::Connected, .Peer = peer.Number});
     }
-    if (peer.State != Peer::Phase::Open) return;
+    if (peer.State != Peer::Phase::Open || (m_options.Take && m_options.Take(message.Data))) return;
     Raise({.What = UdpEvent::Kind::Received,
            .Peer = peer.Number,
            .Data = std::move(message.Data),

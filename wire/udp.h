@@ -64,6 +64,8 @@ class UdpEndpoint {
         size_t MaxUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
         size_t MaxClosing = 1000;             // connections; others end without waiting for acknowledgements
         bool HasThread = true;                // false: the caller runs Serve, some hundred times a second
+        // Called with each message as it arrives, by the endpoint's thread. True: Poll doesn't return it.
+        std::function<bool(const Bytes& message)> Take = {};
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
@@ -75,6 +77,7 @@ class UdpEndpoint {
     int Connect(std::string address, int port, const std::string& token);
     void Answer(int peer, UdpReason refusal); // to a Handshake; None accepts the client
     void Send(int peer, Bytes message, UdpDelivery delivery);
+    void SendByAnyThread(int peer, Bytes message);                 // unreliable; only for an endpoint with a thread
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all reliable messages are acknowledged
     void Cut(int peer);                                            // without notifying the peer
     void Serve();               // receives and transmits; only for an endpoint without a thread
@@ -126,6 +129,7 @@ class UdpEndpoint {
     using Peers = std::map<int, Peer>;
     void Push(Command command);
     void Release();
+    void HandOver(std::vector<Command>& commands); // to the endpoint's thread
     void Raise(UdpEvent event);
     void Run();
     void ServeOnce();

@@ -8,6 +8,7 @@
 #include "client/framework/time_utils.h"
 #include "client/net/network_utils.h"
 #include "client/tables/base_config.h"
+#include "common/errors.h"
 #include "common/log.h"
 #include "wire/service_records.h"
 
@@ -15,7 +16,21 @@ namespace client {
 
 using namespace wire;
 
-LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<UdpEndpoint>()) {}
+// Runs on the endpoint's thread.
+static bool TakeSpeech(const Bytes& message) {
+    if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
+    try {
+        SpeechPacket packet;
+        PacketReader reader(std::span<const std::byte>(message).subspan(1));
+        packet.Deserialize(reader);
+        for (const SpeechFrame& frame : packet.Frames)
+            engine::Speech::Receive(packet.Speaker, frame.Number, frame.Opus);
+    } catch (const common::DataError&) { // damaged: a lost packet
+    }
+    return true;
+}
+
+LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_shared<UdpEndpoint>(UdpEndpoint::Options{.Take = TakeSpeech})) {}
 LobbyNetwork::~LobbyNetwork() { Dispose(); }
 void LobbyNetwork::Dispose() {
     m_endpoint.reset();
@@ -82,9 +97,16 @@ void LobbyNetwork::JoinVoice(const JoinVoicePacket& packet) {
     if (m_serverPeer == 0) return;
     NetworkUtils::SendTo(*m_endpoint, m_serverPeer, LobbyPacketType::JoinVoice, packet, UdpDelivery::ReliableOrdered);
 }
-void LobbyNetwork::SendSpeech(const SpeechPacket& packet) {
-    if (m_serverPeer == 0) return;
-    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, LobbyPacketType::Speech, packet, UdpDelivery::Unreliable);
+engine::Speech::Sender LobbyNetwork::SpeechSender() const {
+    static_assert(engine::Speech::MaxTogether <= SpeechPacket::MaxFrames);
+    return [endpoint = m_endpoint, peer = m_serverPeer](std::vector<engine::Speech::Packet> frames) {
+        SpeechPacket packet;
+        for (auto& frame : frames) packet.Frames.push_back({frame.Number, std::move(frame.Opus)});
+        PacketWriter writer;
+        writer.Put(LobbyPacketType::Speech);
+        packet.Serialize(writer);
+        endpoint->SendByAnyThread(peer, writer.Data());
+    };
 }
 
 void LobbyNetwork::Service() {
@@ -222,8 +244,6 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
         return OnAnswer("Lobby_ChatOp", "Lobby, Chat failed: ", read(ChatRetPacket()).Code);
     case LobbyPacketType::VoiceChannel:
         return OnVoiceChannel ? OnVoiceChannel(read(VoiceChannelPacket())) : void();
-    case LobbyPacketType::Speech:
-        return OnSpeech ? OnSpeech(read(SpeechPacket())) : void();
     default:
         LoggerManager::UError("Lobby server receive unknown packet type: " + std::to_string(int(type)));
     }

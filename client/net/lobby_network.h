@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 
+#include "engine/audio/speech.h"
 #include "wire/lobby_packets.h"
 #include "wire/udp.h"
 
@@ -35,11 +36,10 @@ class LobbyNetwork {
     void OpKickOut(int32_t playerId);
     void OpChat(wire::ChatMsgChannel channel, int32_t receiverId, const std::string& content);
 
-    // Voice chat. Without a connection these do nothing.
-    void JoinVoice(const wire::JoinVoicePacket& packet);
-    void SendSpeech(const wire::SpeechPacket& packet);
+    // Voice chat. Received speech goes to engine::Speech at once.
+    void JoinVoice(const wire::JoinVoicePacket& packet); // ignored without a connection
     std::function<void(const wire::VoiceChannelPacket&)> OnVoiceChannel;
-    std::function<void(const wire::SpeechPacket&)> OnSpeech;
+    engine::Speech::Sender SpeechSender() const; // over the current connection
 
   private:
     template <class P>
@@ -52,7 +52,7 @@ class LobbyNetwork {
     template <class Code>
     void OnAnswer(const char* event, const char* failure, Code code, Code success = Code::Success);
 
-    std::unique_ptr<wire::UdpEndpoint> m_endpoint;
+    std::shared_ptr<wire::UdpEndpoint> m_endpoint;
     int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;                          // ms
     int m_waiting = 0;                       // pending requests

@@ -6,7 +6,6 @@
 #include "client/net/lobby_team_utils.h"
 #include "common/errors.h"
 #include "engine/audio/speech.h"
-#include "engine/scene/time.h"
 
 namespace client {
 
@@ -37,7 +36,6 @@ common::Task<> TeamVoice::Login(const std::string& displayName) {
     m_user = displayName;
     m_team = &LobbyTeamUtils::Instance();
     m_team->LobbyNetwork.OnVoiceChannel = [this](const VoiceChannelPacket& packet) { OnChannel(packet); };
-    m_team->LobbyNetwork.OnSpeech = [this](const SpeechPacket& packet) { OnSpeech(packet); };
     co_return;
 }
 common::Task<> TeamVoice::Logout() {
@@ -72,7 +70,7 @@ void TeamVoice::Close() {
 void TeamVoice::OnChannel(const VoiceChannelPacket& packet) {
     if (packet.Channel != m_channel) return;
     if (std::ranges::count(packet.Users, std::atoi(m_user.c_str())) == 0) return Close();
-    Speech::Start(); // before participants can be muted
+    Speech::Start(m_team->LobbyNetwork.SpeechSender()); // before participants can be muted
     SetUsers(packet.Users);
     if (auto join = std::exchange(m_join, std::nullopt)) join->SetResult();
 }
@@ -87,6 +85,7 @@ void TeamVoice::SetUsers(const std::vector<int32_t>& users) {
         participant->DisplayName = std::to_string(user);
         participant->ChannelName = m_channel;
         added.push_back(participant);
+        if (participant->DisplayName != m_user) Speech::Add(user);
     }
     now.insert(now.end(), added.begin(), added.end());
     for (const auto& each : before) {
@@ -97,28 +96,6 @@ void TeamVoice::SetUsers(const std::vector<int32_t>& users) {
     for (const auto& each : added) ParticipantAdded.Raise(each);
 }
 
-void TeamVoice::OnSpeech(const SpeechPacket& packet) {
-    const auto channel = ActiveChannels.find(m_channel); // packets may arrive from the channel before
-    if (channel != ActiveChannels.end() && std::ranges::count(channel->second, packet.Speaker, UserOf) > 0)
-        for (const SpeechFrame& frame : packet.Frames) Speech::Receive(packet.Speaker, frame.Number, frame.Opus);
-}
-
-void TeamVoice::SendSpeech() {
-    constexpr float Interval = 0.02f * SpeechPacket::MaxFrames; // s
-    if ((m_untilSend -= engine::Time::Delta()) > 0) return;
-    m_untilSend = std::max(0.f, m_untilSend + Interval);
-    const bool isAlone = ActiveChannels[m_channel].size() < 2;
-    SpeechPacket packet;
-    auto send = [&] {
-        if (!packet.Frames.empty() && !isAlone) m_team->LobbyNetwork.SendSpeech(packet);
-        packet.Frames.clear();
-    };
-    for (Speech::Packet& frame : Speech::TakePackets()) {
-        packet.Frames.push_back({frame.Number, std::move(frame.Opus)});
-        if (packet.Frames.size() == SpeechPacket::MaxFrames) send();
-    }
-    send();
-}
 void TeamVoice::OnFrame() {
     if (m_channel.empty()) return;
     if (!m_team || !m_team->LobbyNetwork.IsConnected()) {
@@ -128,7 +105,6 @@ void TeamVoice::OnFrame() {
     const auto channel = ActiveChannels.find(m_channel);
     if (channel == ActiveChannels.end()) return; // still joining
     const Participants all = channel->second;
-    SendSpeech();
     for (const auto& each : all) {
         const bool speaks = each->DisplayName == m_user ? Speech::IsSpeaking() : Speech::IsSpeaking(UserOf(each));
         if (std::exchange(each->SpeechDetected, speaks) != speaks) each->SpeechDetectedChanged.Raise();

@@ -28,9 +28,7 @@ class TeamVoice final : public VoiceService {
 
   private:
     void OnChannel(const wire::VoiceChannelPacket& packet);
-    void OnSpeech(const wire::SpeechPacket& packet);
     void SetUsers(const std::vector<int32_t>& users);
-    void SendSpeech();
     void Close();
 
     std::shared_ptr<VoiceTokenProvider> m_tokens;
@@ -38,7 +36,6 @@ class TeamVoice final : public VoiceService {
     std::string m_user;                         // the own user id; empty: not logged in
     std::string m_channel;                      // joined or joining; empty: none
     std::optional<common::TaskSource<>> m_join; // until the server's answer
-    float m_untilSend = 0;                      // s
 };
 
 } // namespace client

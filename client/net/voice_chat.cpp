@@ -300,7 +300,7 @@ bool IsSpeaking(int32_t userId) {
     };
     return all && std::ranges::any_of(*all, speaks) && !CheckShield(userId);
 }
-bool IsMicOpen() { return VoiceChatControl::Participants() && InRoom() && !VoiceChatControl::Instance().MicMute(); }
+bool IsMicOpen() { return !Others().empty() && InRoom() && !VoiceChatControl::Instance().MicMute(); }
 
 } // namespace VoiceChatUtil
 

@@ -32,7 +32,7 @@ struct Speaker {
 // The player's voice channel.
 class Conversation final : public MixerInput {
   public:
-    Conversation() { Voices::GetMixer().SetInput(this); }
+    explicit Conversation(Speech::Sender send) : m_send(std::move(send)) { Voices::GetMixer().SetInput(this); }
     ~Conversation() override {
         Voices::GetMixer().SetInput(nullptr);
         CloseMicrophone();
@@ -49,7 +49,11 @@ class Conversation final : public MixerInput {
 
   private:
     void SwitchMicrophone(bool isOpen);
+    void OnRecorded(const int16_t* block);
 
+    const Speech::Sender m_send;
+    size_t m_recorded = 0;                   // blocks
+    std::atomic<int> m_unattended = 0;       // blocks since the last Step
     std::future<void> m_switching;           // by another thread, since it may take a tenth of a second
     std::atomic<bool> m_isRecording = false; // false: what the microphone still records is dropped
     SDL_AudioDeviceID m_microphone = 0;
@@ -71,12 +75,19 @@ void Conversation::SwitchMicrophone(bool isOpen) {
     want.samples = SpeechEncoder::Block;
     want.userdata = this;
     want.callback = [](void* self, uint8_t* recorded, int) {
-        Conversation& it = *static_cast<Conversation*>(self);
-        if (it.m_isRecording) it.Encoder.Encode(reinterpret_cast<const int16_t*>(recorded));
+        static_cast<Conversation*>(self)->OnRecorded(reinterpret_cast<const int16_t*>(recorded));
     };
     m_microphone = SDL_OpenAudioDevice(nullptr, 1, &want, &have, 0);
     if (m_microphone) return SDL_PauseAudioDevice(m_microphone, 0);
     if (!std::exchange(m_isMissing, true)) common::SimLog::Warn("No microphone: {0}", std::string(SDL_GetError()));
+}
+
+void Conversation::OnRecorded(const int16_t* block) {
+    constexpr int Patience = 10 * SpeechEncoder::Rate / SpeechEncoder::Block; // 10 s, longer than a map loads
+    if (!m_isRecording || ++m_unattended > Patience) return;                  // the game hangs: nobody could mute it
+    Encoder.Encode(block);
+    if (++m_recorded % Speech::MaxTogether != 0) return;
+    if (auto packets = Encoder.TakePackets(); !packets.empty()) m_send(std::move(packets));
 }
 
 void Conversation::CloseMicrophone() {
@@ -90,8 +101,10 @@ void Conversation::Step(float seconds, bool isOpen) {
     {
         std::lock_guard lock(Lock);
         for (auto& [id, speaker] : Speakers) speaker.SinceHeard += std::min(seconds, 0.05f);
+        isOpen &= !Speakers.empty();
     }
     m_isRecording = isOpen;
+    m_unattended = 0;
     m_untilRetry = isOpen ? m_untilRetry - seconds : 0;
     if (!isOpen) Encoder.IsSpeaking = false;
     if (m_switching.valid() && m_switching.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
@@ -119,8 +132,9 @@ void Conversation::OnMixed(const float* stereo, int frames) {
     if (m_isRecording) Encoder.AddPlayed(stereo, frames);
 }
 
+std::mutex s_lock;                                                       // of s_conversation, for other threads
 auto& s_conversation = common::PerGame<std::unique_ptr<Conversation>>(); // null: in no channel
-auto& s_microphone = common::PerGame<Speech::Device>();
+auto& s_microphone = common::PerGame<Speech::Device>(Speech::Device{.IsMuted = true});
 auto& s_loudspeaker = common::PerGame<Speech::Device>();
 auto& s_isInBackground = common::PerGame<bool>();
 
@@ -143,22 +157,34 @@ void ApplyVolumes() {
 
 } // namespace
 
-void Speech::Start() {
-    if (!s_conversation) s_conversation = std::make_unique<Conversation>();
+void Speech::Start(Sender send) {
+    if (s_conversation) return;
+    auto begun = std::make_unique<Conversation>(std::move(send));
+    {
+        std::lock_guard lock(s_lock);
+        s_conversation = std::move(begun);
+    }
     ApplyVolumes();
 }
-void Speech::Stop() { s_conversation.reset(); }
-
-std::vector<Speech::Packet> Speech::TakePackets() {
-    return s_conversation ? s_conversation->Encoder.TakePackets() : std::vector<Packet>();
+void Speech::Stop() {
+    std::unique_ptr<Conversation> ended; // after the lock, as closing the microphone takes time
+    std::lock_guard lock(s_lock);
+    ended = std::move(s_conversation);
 }
 
-void Speech::Receive(int speaker, uint32_t number, std::span<const uint8_t> opus) {
+void Speech::Add(int speaker) {
     if (!s_conversation) return;
     std::lock_guard lock(s_conversation->Lock);
-    Speaker& from = s_conversation->Speakers[speaker];
-    from.Decoder.Add(number, opus);
-    from.SinceHeard = 0;
+    s_conversation->Speakers.try_emplace(speaker);
+}
+void Speech::Receive(int speaker, uint32_t number, std::span<const uint8_t> opus) {
+    std::lock_guard isKept(s_lock);
+    if (!s_conversation) return;
+    std::lock_guard lock(s_conversation->Lock);
+    const auto from = s_conversation->Speakers.find(speaker);
+    if (from == s_conversation->Speakers.end()) return;
+    from->second.Decoder.Add(number, opus);
+    from->second.SinceHeard = 0;
 }
 void Speech::Remove(int speaker) {
     if (!s_conversation) return;
@@ -168,7 +194,8 @@ void Speech::Remove(int speaker) {
 void Speech::Mute(int speaker, bool isMuted) {
     if (!s_conversation) return;
     std::lock_guard lock(s_conversation->Lock);
-    s_conversation->Speakers[speaker].IsMuted = isMuted;
+    if (const auto found = s_conversation->Speakers.find(speaker); found != s_conversation->Speakers.end())
+        found->second.IsMuted = isMuted;
 }
 bool Speech::IsSpeaking(int speaker) {
     if (!s_conversation) return false;

@@ -1,13 +1,15 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
-// The sound of voice chat: encodes the player's speech, and plays that of others. Main thread only.
-//     Speech::Start();                                                       // in a channel
-//     for (const Speech::Packet& packet : Speech::TakePackets()) Send(...);  // each frame
-//     Speech::Receive(speaker, packet.Number, packet.Opus);                  // as packets arrive
-//     Speech::Stop();                                                        // out of the channel
+// The sound of voice chat: encodes the player's speech, and plays that of others. Packets pass by the main thread, so
+// that players hear each other while it is busy, as with loading a map.
+//     Speech::Start(send);                                   // in a channel
+//     Speech::Add(speaker);                                  // for each other participant
+//     Speech::Receive(speaker, packet.Number, packet.Opus);  // as packets arrive
+//     Speech::Stop();                                        // out of the channel
 namespace engine::Speech {
 
 constexpr size_t MaxPacket = 400; // bytes; longer packets are dropped
@@ -22,20 +24,23 @@ struct Device {
     bool IsMuted = false;
 };
 
-// The microphone is open only between Start and Stop, while it isn't muted and the game isn't in the background.
-void Start();
-void Stop(); // also removes all speakers
-std::vector<Packet> TakePackets();
+using Sender = std::function<void(std::vector<Packet>)>; // called by the microphone's thread, with up to MaxTogether
+constexpr size_t MaxTogether = 2;
 
-// Packets may arrive in any order, late, twice or never, and may come from altered games. The first packet adds a
-// speaker, who is removed when they leave the channel.
-void Receive(int speaker, uint32_t number, std::span<const uint8_t> opus);
+// The microphone is open only between Start and Stop, while there are other speakers, it isn't muted, and the game
+// isn't in the background.
+void Start(Sender send); // ignored if already started
+void Stop();             // also removes all speakers
+void Add(int speaker);
 void Remove(int speaker);
-void Mute(int speaker, bool isMuted); // also before their first packet; until Remove
+// Thread-safe. Packets may arrive in any order, late, twice or never, and may come from altered games. Those of unknown
+// speakers are dropped.
+void Receive(int speaker, uint32_t number, std::span<const uint8_t> opus);
+void Mute(int speaker, bool isMuted); // until Remove
 bool IsSpeaking(int speaker);         // also while they are muted
 bool IsSpeaking();                    // the player
 
-Device Microphone();
+Device Microphone(); // muted at first
 void SetMicrophone(Device device);
 Device Loudspeaker();
 void SetLoudspeaker(Device device);

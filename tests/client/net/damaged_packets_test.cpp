@@ -156,7 +156,6 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
     lobby.Add(LobbyPacketType::VoiceChannel, VoiceChannelPacket{"Lobby_1__5", {1, 2}});
     lobby.Add(LobbyPacketType::Speech, Speech);
     lobbyNetwork.OnVoiceChannel = [](const VoiceChannelPacket&) {};
-    lobbyNetwork.OnSpeech = [](const SpeechPacket&) {};
     storm(lobbyNetwork, lobby);
 }
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "client/framework/game_setting.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/voice_chat.h"
@@ -66,6 +68,9 @@ TEST_F(TeamVoiceTest, ShowsWhoIsThereAndSpeaks) {
     const std::string answer = Post(ben.User, "vesko/auth/token", R"({"t":")" + channel + "\"}");
     ben.Ask(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, answer.substr(answer.find("\"res\":") + 7, 32)});
     ASSERT_TRUE(await([&] { return VoiceChatUtil::OtherInRoom(id); }));
+
+    Team.LobbyNetwork.SpeechSender()({{1, {1, 2, 3}}});
+    EXPECT_TRUE(await([&] { return std::ranges::count(ben.Types, LobbyPacketType::Speech) > 0; }));
 
     const auto& participant = VoiceChatControl::Participants()->back();
     ben.Ask(LobbyPacketType::Speech, SpeechPacket{0, {{1, {1, 2, 3}}}});

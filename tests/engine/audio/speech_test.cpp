@@ -179,7 +179,8 @@ TEST(Speech, OthersAreHeardWithoutAMicrophone) {
     SpeechEncoder encoder;
     const Packets packets = Encode(encoder, Speak(1));
     Audio::Play(MakeSound("Nothing", "", 1, std::vector<int16_t>(1)));
-    Speech::Start();
+    Speech::Start([](const Packets&) { ADD_FAILURE() << "there is no microphone"; });
+    Speech::Add(7);
     uint32_t said = 0;
     const auto hear = [&] { // its loudness
         Samples stereo;
@@ -208,7 +209,6 @@ TEST(Speech, OthersAreHeardWithoutAMicrophone) {
     EXPECT_NEAR(hear(), usual, usual / 8);
     for (int i = 0; i < 20; ++i) Scene::Step(0.02f);
     EXPECT_FALSE(Speech::IsSpeaking(7));
-    EXPECT_TRUE(Speech::TakePackets().empty());
     Speech::Stop();
     hear();
     EXPECT_EQ(hear(), 0);
