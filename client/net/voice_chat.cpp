@@ -236,7 +236,8 @@ static common::Task<> Switch(std::string teamName) {
     // After a lost connection the player's own choice stays. Stored, as the buttons read it from there.
     if (std::exchange(g_lastJoined, teamName) != teamName) {
         engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
-        engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OnJoinOpenMic);
+        // A microphone that the player has closed stays closed in the next channel, too.
+        engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OpenMic && Settings.OnJoinOpenMic);
     }
     MuteMic();
     MuteEar();

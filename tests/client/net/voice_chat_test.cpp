@@ -51,6 +51,15 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_FALSE(service->Other->IsMuted || VoiceChatUtil::CheckShield(7));
     EXPECT_TRUE(VoiceChatUtil::IsSpeaking(7));
 
+    VoiceChatUtil::Settings.OnJoinOpenMic = true;
+    VoiceChatUtil::SwitchTeam("battle", {});
+    EXPECT_TRUE(VoiceChatUtil::IsMicOpen());
+    VoiceChatUtil::Settings.OpenMic = false;
+    VoiceChatUtil::MuteMic();
+    VoiceChatUtil::SwitchTeam("team", {});
+    EXPECT_FALSE(VoiceChatUtil::IsMicOpen()) << "the player has closed it";
+    VoiceChatUtil::Settings.OpenMic = true;
+
     service->Calls.clear();
     service->JoinError = std::make_exception_ptr(common::InvalidOperationError("busy"));
     VoiceChatUtil::SwitchTeam("next", {});
