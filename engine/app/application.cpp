@@ -17,6 +17,7 @@
 #include "engine/app/settings.h"
 #include "engine/app/vibration.h"
 #include "engine/audio/audio.h"
+#include "engine/audio/speech.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/guard.h"
 #include "engine/scene/scene.h"
@@ -202,6 +203,7 @@ void Application::Data::TakeEvents(Application& app) {
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat && Window)
             SDL_SetWindowFullscreen(
                 Window, SDL_GetWindowFlags(Window) & SDL_WINDOW_FULLSCREEN_DESKTOP ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+        if (event.type == SDL_WINDOWEVENT) Speech::Pause(IsHidden()); // the sign of an open microphone can't be seen
         if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
             bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
             if (!isPaused && Interface) {

@@ -44,6 +44,6 @@ Device Microphone(); // muted at first
 void SetMicrophone(Device device);
 Device Loudspeaker();
 void SetLoudspeaker(Device device);
-void Pause(bool isPaused); // called by Audio::Pause
+void Pause(bool isPaused); // while the game is in the background
 
 } // namespace engine::Speech
