@@ -29,6 +29,12 @@ struct Speaker {
     float SinceHeard = 1; // seconds since the last packet
 };
 
+// Kept between channels, as it has learned the loudspeaker's echo.
+SpeechEncoder& KeptEncoder() {
+    static SpeechEncoder encoder;
+    return encoder;
+}
+
 // The player's voice channel.
 class Conversation final : public MixerInput {
   public:
@@ -42,7 +48,7 @@ class Conversation final : public MixerInput {
     void AddTo(float* stereo, int frames) override;
     void OnMixed(const float* stereo, int frames) override;
 
-    SpeechEncoder Encoder;
+    SpeechEncoder& Encoder = KeptEncoder();
     std::mutex Lock; // of the members below
     std::map<int, Speaker> Speakers;
     float Volume = 1;
@@ -77,6 +83,7 @@ void Conversation::SwitchMicrophone(bool isOpen) {
     want.callback = [](void* self, uint8_t* recorded, int) {
         static_cast<Conversation*>(self)->OnRecorded(reinterpret_cast<const int16_t*>(recorded));
     };
+    Encoder.Restart();
     m_microphone = SDL_OpenAudioDevice(nullptr, 1, &want, &have, 0);
     if (m_microphone) return SDL_PauseAudioDevice(m_microphone, 0);
     if (!std::exchange(m_isMissing, true)) common::SimLog::Warn("No microphone: {0}", std::string(SDL_GetError()));

@@ -34,6 +34,16 @@ SpeechEncoder::SpeechEncoder()
     opus_encoder_ctl(m_encoder.get(), OPUS_SET_PACKET_LOSS_PERC(10));
 }
 
+// The delay between loudspeaker and microphone differs by milliseconds each time. The learned echo then fits no more,
+// and others would hear the game as loud as the player.
+void SpeechEncoder::Restart() {
+    std::lock_guard lock(m_lock);
+    m_packets.clear();
+    m_playedAt = m_playedEnd;
+    m_isSynchronous = false;
+    m_unsettled = m_number == 0 ? 75 : 25;
+}
+
 void SpeechEncoder::AddPlayed(const float* stereo, int frames) {
     std::lock_guard lock(m_lock);
     while (frames > 0) {
@@ -81,7 +91,8 @@ void SpeechEncoder::Encode(const int16_t* recorded) {
     speex_echo_cancellation(m_echo.get(), recorded, played, clean);
     speex_preprocess_run(m_cleaner.get(), clean);
     Speech::Packet packet{m_number++, std::vector<uint8_t>(Speech::MaxPacket)};
-    IsSpeaking = HasSpeech(recorded, clean);
+    IsSpeaking = HasSpeech(recorded, clean) && m_unsettled == 0;
+    if (m_unsettled > 0) --m_unsettled;
     if (!IsSpeaking) return;
     for (int16_t& x : clean) x = int16_t(float(x) * Volume);
     const int size = opus_encode(m_encoder.get(), clean, Block, packet.Opus.data(), int(packet.Opus.size()));

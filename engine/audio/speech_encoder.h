@@ -19,6 +19,7 @@ class SpeechEncoder {
   public:
     static constexpr int Rate = 16000, Block = Rate / 50; // 20 ms, a packet
     SpeechEncoder();
+    void Restart();                                  // before the microphone opens
     void AddPlayed(const float* stereo, int frames); // what the loudspeaker plays; by the sound card's thread
     void Encode(const int16_t* recorded);            // a block; by the microphone's thread
     std::vector<Speech::Packet> TakePackets();
@@ -39,6 +40,7 @@ class SpeechEncoder {
     uint32_t m_number = 0;
     float m_recorded = 0, m_said = 0; // power before and after cleaning
     int m_pause = 15;                 // blocks since the last speech
+    int m_unsettled = 0;              // blocks until the echo is removed well enough to send speech
 
     std::mutex m_lock; // of the members below
     std::array<int16_t, Rate> m_played;

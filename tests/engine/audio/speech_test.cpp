@@ -147,7 +147,8 @@ TEST(Speech, IsHeardOverABadNetwork) {
 }
 
 TEST(Speech, TheLoudspeakersEchoIsRemoved) {
-    // A battle's noise, which the microphone hears 80 ms later; from the tenth second on the player speaks, too.
+    // A battle's noise, which the microphone hears 80 ms later. In the sixth second the microphone is opened again,
+    // with another delay. From the tenth second on the player speaks, too.
     Samples recorded(16 * Rate), played;
     const Samples said = Speak(6);
     std::ranges::copy(said, recorded.begin() + 10 * Rate);
@@ -158,20 +159,22 @@ TEST(Speech, TheLoudspeakersEchoIsRemoved) {
         shot *= 0.9994f;
         noise += ((float(random() % 2001) / 1000 - 1) * shot - noise) * 0.4f;
         for (int k = 0; k < 6; ++k) played.push_back(noise * 0.5f);
-        if (i + 80 * Rate / 1000 < recorded.size()) recorded[i + 80 * Rate / 1000] += noise * 0.3f;
+        const size_t heard = i + (i < 6 * Rate ? 80 : 84) * Rate / 1000;
+        if (heard < recorded.size()) recorded[heard] += noise * 0.3f;
     }
     SpeechEncoder encoder;
     Packets packets;
     for (size_t at = 0; at < recorded.size(); at += Block) {
+        if (at == 0 || at == 6 * Rate) encoder.Restart();
         encoder.AddPlayed(&played[at * 6], 3 * Block);
         for (auto& packet : Encode(encoder, {recorded.begin() + long(at), recorded.begin() + long(at) + Block}))
             packets.push_back(std::move(packet));
     }
-    const auto count = [&](uint32_t from, uint32_t to) {
+    const auto count = [&](float from, float to) { // in seconds
         return std::ranges::count_if(
-            packets, [&](auto& packet) { return packet.Number / 50 >= from && packet.Number / 50 < to; });
+            packets, [&](auto& packet) { return float(packet.Number) >= from * 50 && float(packet.Number) < to * 50; });
     };
-    EXPECT_LT(count(4, 10), 15) << "the echo is sent";
+    EXPECT_LT(count(4, 6.5f) + count(8, 10), 15) << "the echo is sent";
     EXPECT_GT(count(10, 16), 200) << "speech isn't sent";
 }
 
