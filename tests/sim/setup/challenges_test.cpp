@@ -6,29 +6,21 @@
 #include "common/json.h"
 #include "common/log.h"
 #include "lockstep/nav/navigation.h"
-#include "lockstep/session/raised_events.h"
-#include "sim/actors/avatar_utils.h"
-#include "sim/actors/player_data.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/damageable.h"
 #include "sim/model/events.h"
-#include "sim/model/input_link.h"
-#include "sim/setup/system_setup.h"
-#include "tests/sim/setup/content_frame.h"
+#include "tests/sim/setup/content_match.h"
 
 // The heroes' own challenges, played by bots.
 namespace sim::tests {
 namespace {
 
-struct Contest : ContentFrame {
+struct Contest : ContentMatch {
     // bot: strength of the bot that plays the player's hero; 0: the hero does nothing by itself
-    Contest(const std::string& name, int bot, int seed)
-        : ContentFrame(name, SystemSetup::CreateSystems(), seed), F(*Frame) {
-        F.Start();
-        Run(1);
+    Contest(const std::string& name, int bot, int seed) : ContentMatch(name, seed) {
         const std::string file = common::ContentFile("Packages/Configs/Challenges/" + name);
         const common::JsonDocument challenge = common::JsonDocument::Load(file);
         std::vector<PlayerData> players;
@@ -44,37 +36,15 @@ struct Contest : ContentFrame {
                 player.V3 = {int32_t((*at)[0].AsInt()), 0, int32_t((*at)[2].AsInt())};
             players.push_back(player);
         }
-        AvatarUtils::UpdatePlayers(F, players);
-        F.GameMatchEnd();
-        F.BanInteract();
-        F.GameStart();
-        for (auto [entity, link] : F.All<InputLink>()) {
-            link->Player = PlayerSlot(link->UserId - 1);
-            if (link->UserId == 1) Hero = entity;
-        }
+        Begin(players);
     }
-    void Run(int ticks) {
-        for (; ticks > 0; --ticks) {
-            TickInputs inputs;
-            inputs.Tick = F.Number() + 1;
-            inputs.Players.resize(sim::Frame::MaxPlayers);
-            inputs.Commands.resize(sim::Frame::MaxPlayers);
-            F.Simulate(inputs, false);
-            DispatchEvents(Context->Events(), [this](SimEventBase& event) {
-                if (event.Id == EventOnChallengeFinish::ID)
-                    Results.push_back(bool(static_cast<EventOnChallengeFinish&>(event).Result));
-                if (event.Id == EventUpdateChallengeProgressText::ID)
-                    Progress = static_cast<EventUpdateChallengeProgressText&>(event).param1;
-            });
-        }
-    }
-    template <class T>
-    T& Of() {
-        return F.Get<T>(Hero);
+    void OnEvent(SimEventBase& event) override {
+        if (event.Id == EventOnChallengeFinish::ID)
+            Results.push_back(bool(static_cast<EventOnChallengeFinish&>(event).Result));
+        if (event.Id == EventUpdateChallengeProgressText::ID)
+            Progress = static_cast<EventUpdateChallengeProgressText&>(event).param1;
     }
 
-    sim::Frame& F;
-    EntityHandle Hero;
     std::vector<bool> Results;
     int Progress = 0; // as displayed
 };
@@ -88,30 +58,30 @@ struct Thief {
     bool Held = false, Forgets = false, Flees = false;
 
     void Walk(FixedVector3 to) {
-        const FixedVector3 at = C.Of<Pose3D>().Position;
+        const FixedVector3 at = C.Of<Pose3D>(0).Position;
         std::vector<FixedVector3> way;
         C.Map->FindNavMesh("NavMesh")->FindPath(at, to, NavRegionMask::Default(), way, 64);
         for (const FixedVector3& corner : way) {
             if ((corner - at).SqrLength() < FixedNum(1) / 4) continue;
-            C.Of<InputLink>().TargetMoveTick = 4;
-            C.Of<InputLink>().TargetMoveDirection = (corner - at).XZ().Normalized();
+            C.Of<InputLink>(0).TargetMoveTick = 4;
+            C.Of<InputLink>(0).TargetMoveDirection = (corner - at).XZ().Normalized();
             return;
         }
     }
     void Play() { // every 3 ticks
         static const FixedVector3 Pears[] = {{33, 0, 5}, {33, 0, -5}, {39, 0, 5}, {39, 0, -5}}, Basket{-25, 0, -4};
-        const bool holds = StateDevSystem::GetKeepVar(C.F, C.Hero, SdGraphConfig::GetVarKey("Loot")) == 1;
+        const bool holds = StateDevSystem::GetKeepVar(C.F, C.Heroes[0], SdGraphConfig::GetVarKey("Loot")) == 1;
         if (holds != std::exchange(Held, holds)) {
             Pause = 3 + int(Random() % 10);
             Forgets = Random() % 4 == 0;
         }
         if (Pause > 0 && --Pause > 0) return;
-        if (C.Of<AbilityContainer>().CanSpell && !Forgets && C.Of<Pose3D>().Position.X > 22)
-            C.Of<AbilityContainer>().HasCommand = true;
+        if (C.Of<AbilityContainer>(0).CanSpell && !Forgets && C.Of<Pose3D>(0).Position.X > 22)
+            C.Of<AbilityContainer>(0).HasCommand = true;
         if (holds) return Walk(Basket);
-        const Damageable& body = C.Of<Damageable>();
+        const Damageable& body = C.Of<Damageable>(0);
         const int health = 100 * (body.Health + body.ReplyHealth) / (body.MaxHealth + body.MaxReplyHealth);
-        Flees = health < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>().IsInvisible;
+        Flees = health < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>(0).IsInvisible;
         Walk(Flees ? FixedVector3{12, 0, 0} : Pears[std::min(C.Progress, 3)]);
     }
 };

@@ -1,11 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "common/log.h"
-#include "lockstep/session/raised_events.h"
-#include "sim/actors/avatar_utils.h"
 #include "sim/actors/knapsack_system.h"
 #include "sim/actors/knapsack_utils.h"
-#include "sim/actors/player_data.h"
 #include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
@@ -33,23 +30,19 @@
 #include "sim/model/versus.h"
 #include "sim/model/weapon.h"
 #include "sim/runtime/transform_utils.h"
-#include "sim/setup/system_setup.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/buff_config.h"
 #include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
-#include "tests/sim/setup/content_frame.h"
+#include "tests/sim/setup/content_match.h"
 
 // Behaviour of the content's state graphs during a match.
 namespace sim::tests {
 namespace {
 
 // A running match with one hero of each kind, each in a team of its own. Heroes do nothing unless a test makes them.
-struct Fight : ContentFrame {
-    explicit Fight(const std::string& map, size_t most = 100)
-        : ContentFrame(map, SystemSetup::CreateSystems()), F(*Frame) {
-        F.Start();
-        Run(1);
+struct Fight : ContentMatch {
+    explicit Fight(const std::string& map, size_t most = 100) : ContentMatch(map) {
         std::vector<PlayerData> players;
         for (int32_t id : AvatarConfig::AvatarIds()) {
             if (players.size() == most) break;
@@ -58,36 +51,16 @@ struct Fight : ContentFrame {
             player.AvatarId = id;
             players.push_back(player);
         }
-        AvatarUtils::UpdatePlayers(F, players);
-        F.GameMatchEnd();
-        F.BanInteract();
-        F.GameStart();
-        for (auto [entity, link] : F.All<InputLink>()) {
-            link->Player = PlayerSlot(link->UserId - 1);
-            Heroes.push_back(entity);
-        }
+        Begin(players); // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
         Run(10);
     }
-    void Run(int ticks) {
-        for (; ticks > 0; --ticks) {
-            TickInputs inputs;
-            inputs.Tick = F.Number() + 1;
-            inputs.Players.resize(sim::Frame::MaxPlayers);
-            inputs.Commands.resize(sim::Frame::MaxPlayers);
-            F.Simulate(inputs, false);
-            DispatchEvents(Context->Events(), [this](SimEventBase& event) {
-                IsFinished |= event.Id == EventOnChallengeFinish::ID;
-                Countdowns += event.Id == EventChallengeCountDown::ID;
-                if (event.Id != EventEffectEvent::ID) return;
-                const auto& effect = static_cast<EventEffectEvent&>(event);
-                if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
-                Signs += effect.EffectInst.EffectId == 6001;
-            });
-        }
-    }
-    template <class T>
-    T& Of(int hero) {
-        return F.Get<T>(Heroes[size_t(hero)]);
+    void OnEvent(SimEventBase& event) override {
+        IsFinished |= event.Id == EventOnChallengeFinish::ID;
+        Countdowns += event.Id == EventChallengeCountDown::ID;
+        if (event.Id != EventEffectEvent::ID) return;
+        const auto& effect = static_cast<EventEffectEvent&>(event);
+        if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
+        Signs += effect.EffectInst.EffectId == 6001;
     }
     void Put(int hero, FixedNum x, FixedNum z) { Of<Pose3D>(hero).Position = {x, 0, z}; }
     int32_t Health(int hero) { return Of<Damageable>(hero).Health + Of<Damageable>(hero).ReplyHealth; }
@@ -108,12 +81,10 @@ struct Fight : ContentFrame {
         return count;
     }
 
-    sim::Frame& F;
-    std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
-    bool IsFinished = false;          // the challenge is finished
-    int Countdowns = 0;               // started by the challenge
-    int Crowns = 0;                   // bounty marks currently shown
-    int Signs = 0;                    // kill effects shown, for victims of players who chose one
+    bool IsFinished = false; // the challenge is finished
+    int Countdowns = 0;      // started by the challenge
+    int Crowns = 0;          // bounty marks currently shown
+    int Signs = 0;           // kill effects shown, for victims of players who chose one
 };
 
 TEST(ContentPlay, AbilitiesHitAndRecharge) {
