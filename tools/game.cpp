@@ -29,7 +29,7 @@ static std::unique_ptr<server::GameServer> StartServer() {
     return server;
 }
 
-// noexcept: an error that nobody catches ends in the crash report, with its call stack.
+// noexcept: the crash report gets the call stack of uncaught errors.
 static void Run(engine::Application& app) noexcept { app.Run(); }
 
 // The game from its start screen on. If no server was given, or it doesn't answer and the player agrees, a local server

@@ -342,7 +342,7 @@ void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
         }
         return Raise({.What = UdpEvent::Kind::Connected, .Peer = peer.Number});
     }
-    if (peer.State != Peer::Phase::Open || (m_options.Take && m_options.Take(message.Data))) return;
+    if (peer.State != Peer::Phase::Open || (m_options.Intercept && m_options.Intercept(message.Data))) return;
     Raise({.What = UdpEvent::Kind::Received,
            .Peer = peer.Number,
            .Data = std::move(message.Data),

@@ -65,7 +65,7 @@ class UdpEndpoint {
         size_t MaxClosing = 1000;             // connections; others end without waiting for acknowledgements
         bool HasThread = true;                // false: the caller runs Serve, some hundred times a second
         // Called with each message as it arrives, by the endpoint's thread. True: Poll doesn't return it.
-        std::function<bool(const Bytes& message)> Take = {};
+        std::function<bool(const Bytes& message)> Intercept = {};
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken

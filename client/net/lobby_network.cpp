@@ -17,7 +17,7 @@ namespace client {
 using namespace wire;
 
 // Runs on the endpoint's thread.
-static bool TakeSpeech(const Bytes& message) {
+static bool PlaySpeech(const Bytes& message) {
     if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
     try {
         SpeechPacket packet;
@@ -30,7 +30,8 @@ static bool TakeSpeech(const Bytes& message) {
     return true;
 }
 
-LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_shared<UdpEndpoint>(UdpEndpoint::Options{.Take = TakeSpeech})) {}
+LobbyNetwork::LobbyNetwork()
+    : m_endpoint(std::make_shared<UdpEndpoint>(UdpEndpoint::Options{.Intercept = PlaySpeech})) {}
 LobbyNetwork::~LobbyNetwork() { Dispose(); }
 void LobbyNetwork::Dispose() {
     m_endpoint.reset();

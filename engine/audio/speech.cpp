@@ -59,13 +59,13 @@ class Conversation final : public MixerInput {
 
     const Speech::Sender m_send;
     size_t m_recorded = 0;                   // blocks
-    std::atomic<int> m_unattended = 0;       // blocks since the last Step
+    std::atomic<int> m_sinceStep = 0;        // blocks
     std::future<void> m_switching;           // by another thread, since it may take a tenth of a second
     std::atomic<bool> m_isRecording = false; // false: what the microphone still records is dropped
     SDL_AudioDeviceID m_microphone = 0;
     bool m_isMissing = false; // the microphone couldn't be opened
     float m_untilRetry = 0;   // seconds
-    bool m_isHeard = false;   // somebody speaks
+    bool m_isHeard = false;   // another player speaks
     float m_others = 1;       // volume of all other sounds
 };
 
@@ -90,8 +90,8 @@ void Conversation::SwitchMicrophone(bool isOpen) {
 }
 
 void Conversation::OnRecorded(const int16_t* block) {
-    constexpr int Patience = 10 * SpeechEncoder::Rate / SpeechEncoder::Block; // 10 s, longer than a map loads
-    if (!m_isRecording || ++m_unattended > Patience) return;                  // the game hangs: nobody could mute it
+    constexpr int Timeout = 10 * SpeechEncoder::Rate / SpeechEncoder::Block; // 10 s, longer than a map loads
+    if (!m_isRecording || ++m_sinceStep > Timeout) return;                   // a game that hangs can't be muted
     Encoder.Encode(block);
     if (++m_recorded % Speech::MaxTogether != 0) return;
     if (auto packets = Encoder.TakePackets(); !packets.empty()) m_send(std::move(packets));
@@ -111,7 +111,7 @@ void Conversation::Step(float seconds, bool isOpen) {
         isOpen &= !Speakers.empty();
     }
     m_isRecording = isOpen;
-    m_unattended = 0;
+    m_sinceStep = 0;
     m_untilRetry = isOpen ? m_untilRetry - seconds : 0;
     if (!isOpen) Encoder.IsSpeaking = false;
     if (m_switching.valid() && m_switching.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
@@ -185,7 +185,7 @@ void Speech::Add(int speaker) {
     s_conversation->Speakers.try_emplace(speaker);
 }
 void Speech::Receive(int speaker, uint32_t number, std::span<const uint8_t> opus) {
-    std::lock_guard isKept(s_lock);
+    std::lock_guard conversationLock(s_lock);
     if (!s_conversation) return;
     std::lock_guard lock(s_conversation->Lock);
     const auto from = s_conversation->Speakers.find(speaker);

@@ -111,12 +111,12 @@ struct WebCall::State {
         return 0;
     }
 
-    // Kept connections are dead once the device has another address. Without an acknowledgement for this long they end,
-    // and the library repeats the request on a new one.
+    // Kept connections are dead once the device has another address. Without an acknowledgement they end after this
+    // timeout, and the library repeats the request on a new one.
     static int OnSocket(void*, curl_socket_t socket, curlsocktype) {
 #ifdef TCP_USER_TIMEOUT
-        const int patience = 4000; // ms
-        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+        const int timeout = 4000; // ms
+        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeout, sizeof timeout);
 #endif
         return CURL_SOCKOPT_OK;
     }
