@@ -30,6 +30,15 @@ struct CommonResult {
     RECORD(Type, 0, __VA_ARGS__)  \
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 
+// What phones request first.
+struct GameUpdateConfig {
+    std::string MinAndroidNativeVersion, MinIOSNativeVersion; // of the program
+    std::string GooglePlayUrl, AppStoreUrl;
+    std::string HotUpdateAndroidUrl, HotUpdateIOSUrl; // of the content's releases
+    RECORD(GameUpdateConfig, 0, MinAndroidNativeVersion, MinIOSNativeVersion, GooglePlayUrl, AppStoreUrl,
+           HotUpdateAndroidUrl, HotUpdateIOSUrl)
+};
+
 // The addresses of one server node.
 struct ServerInfo {
     std::string MatchUrl;

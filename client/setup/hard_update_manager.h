@@ -4,19 +4,10 @@
 
 #include "client/framework/singleton.h"
 #include "common/lifetimes.h"
-#include "common/record.h"
 #include "common/task.h"
 #include "engine/app/device.h"
 
 namespace client {
-
-struct GameUpdateConfig { // the configuration that the client requests first
-    std::string MinAndroidNativeVersion, MinIOSNativeVersion;
-    std::string GooglePlayUrl, AppStoreUrl;
-    std::string HotUpdateAndroidUrl, HotUpdateIOSUrl;
-    RECORD(GameUpdateConfig, 0, MinAndroidNativeVersion, MinIOSNativeVersion, GooglePlayUrl, AppStoreUrl,
-           HotUpdateAndroidUrl, HotUpdateIOSUrl)
-};
 
 // For phones: checks whether the installed program is too old for the server and must be updated in the app store.
 class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {

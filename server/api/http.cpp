@@ -230,23 +230,14 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
     if (!isInside || !fs::is_regular_file(file, error)) return NoAnswer(404);
     return {.File = file.string()};
 }
-namespace {
-
-struct PhoneConfig {
-    std::string HotUpdateAndroidUrl, HotUpdateIOSUrl;                   // of the content's releases
-    std::string MinAndroidNativeVersion = {}, MinIOSNativeVersion = {}; // of the program
-    std::string GooglePlayUrl = {}, AppStoreUrl = {};
-    RECORD(PhoneConfig, 0, HotUpdateAndroidUrl, HotUpdateIOSUrl, MinAndroidNativeVersion, MinIOSNativeVersion,
-           GooglePlayUrl, AppStoreUrl)
-};
-
-} // namespace
 
 // Used by the client's updater. Without a folder of releases the version is older than any client.
 void HttpService::AddFiles() {
     On("GET", "/.well-known/client_version_conf", Access::Anybody, [this](Call& call) {
         return Answer{.Work = [folder = m_services.Options.Cdn, releases = BaseUrl(call) + "/cdn"] {
-            PhoneConfig config{releases, releases};
+            wire::GameUpdateConfig config;
+            config.HotUpdateAndroidUrl = releases;
+            config.HotUpdateIOSUrl = releases;
             if (const std::string file = FindFile(folder, "client_version_conf").File; !file.empty())
                 common::ReadJson(common::JsonDocument::Parse(common::ReadFile(file), file).Root(), config);
             return Plain(config);
