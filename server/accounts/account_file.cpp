@@ -88,11 +88,13 @@ Accounts::Stored AccountFile::Read() {
     SQLite::Transaction reading(m_data, SQLite::TransactionBehavior::IMMEDIATE); // fails if the file is read-only
     const int format = m_data.execAndGet("PRAGMA user_version").getInt();
     if (format > Format) throw common::DataError("they are from a newer server");
-    format == 0 ? Begin() : CreateTables(); // some of them are missing in files of older servers
+    if (format == 0) Begin();
     Accounts::Stored stored;
-    for (const std::string table : Tables)
+    for (const std::string table : Tables) {
+        if (!m_data.tableExists(table)) continue; // the file of an older server: a full disk has no room for the table
         for (SQLite::Statement row(m_data, "SELECT id, json FROM " + table); row.executeStep();)
             stored.Put(table, row.getColumn(0), row.getColumn(1));
+    }
     // A damaged index doesn't affect reading, but it would affect writing. It can be rebuilt from the rows.
     auto isSound = [this] { return m_data.execAndGet("PRAGMA quick_check(1)").getString() == "ok"; };
     if (!isSound()) {
@@ -157,7 +159,7 @@ void AccountFile::Work() {
 bool AccountFile::Write(const Accounts::Rows& changes) {
     try {
         SQLite::Transaction writing(m_data);
-        if (m_isNew) Begin();
+        m_isNew ? Begin() : CreateTables(); // files of older servers lack some
         for (const auto& [row, text] : changes) {
             const auto& [table, id] = row;
             SQLite::Statement change(m_data, text.empty() ? "DELETE FROM " + table + " WHERE id = ?"

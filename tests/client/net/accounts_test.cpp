@@ -142,6 +142,7 @@ TEST_F(AccountStorage, KeepsReportsInOrder) {
     SQLite::Database(File, SQLite::OPEN_READWRITE).exec("DROP TABLE Feedback; DROP TABLE Crashes"); // an older server's
     server = nullptr;
     server = Start();
+    EXPECT_FALSE(SQLite::Database(File).tableExists("Crashes")) << "a full disk has no room for it";
     for (const char* text : {R"({"crash": "first"})", R"({"crash": "second"})"}) Ask(*server, "/report", text);
     Ask(*server, "/v1/client/account/feedback", R"({"text": "third"})", token);
     const std::string state = Start(CopyDisk())->State();
