@@ -90,14 +90,14 @@ struct Profile {
     std::vector<std::string> Bought;        // today, of the goods with a daily limit: "Pack 1"
     int32_t Gift = 0;                       // prize id of a daily gift not yet collected; 0: none
     int32_t GiftDays = 0;                   // number of daily gifts so far, with the one not yet collected
-    int32_t Season = 0;                     // the season that the level and stars below belong to
+    int64_t SeasonStart = 0;                // of the season that the level and stars below belong to; 0: none yet
     int32_t SeasonExp = 0;                  // towards the next season level
     int32_t SeasonStars = 0;
     bool HasFeedback = false; // has sent feedback
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
            SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
-           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Mastery, Achievements, Bought, Gift, GiftDays, Season,
+           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Mastery, Achievements, Bought, Gift, GiftDays, SeasonStart,
            SeasonExp, SeasonStars, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxMet = 8;

@@ -54,9 +54,8 @@ struct Services {
         return (ServerClock::Unix() + Clock.Skipped - Tables.DailyRefreshHour * Hour) / (24 * Hour);
     }
 
-    int32_t Season() const { // number of the running one
-        const wire::Season first{Tables.Index, Tables.StartTime, Tables.EndTime};
-        return first.At((ServerClock::Unix() + Clock.Skipped) / 1000).Index;
+    int64_t SeasonStart() const { // of the running one, Unix time in seconds
+        return wire::Season{0, Tables.StartTime, Tables.EndTime}.At((ServerClock::Unix() + Clock.Skipped) / 1000).Start;
     }
 
     // Destroyed before the rest, as they pay the last rewards.

@@ -162,7 +162,6 @@ struct ServerTables {
     int32_t BattleChestId = 0;
     int32_t DailyRefreshHour = 0;       // UTC hour at which a new day of tasks begins
     bool DailyCanRefresh = false;       // players who have done all daily tasks may get new ones once a day
-    int32_t Index = 0;                  // number of the first season
     int64_t StartTime = 0, EndTime = 0; // of the first season, see wire::Season
     std::vector<SeasonRow> LevelList;
     std::vector<MasteryRow> MasteryList;
@@ -186,11 +185,10 @@ struct ServerTables {
     std::vector<CurrencyRow> CostAssetList;
     std::vector<OfferRow> HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
-           AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, Index, StartTime,
-           EndTime, LevelList, MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList,
-           Levels, Equipments, OpenSquad, CostType, CostValue, MatchQueues, KillSigns, SquadIcons, CostList,
-           CostAssetList, HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList,
-           GuideList)
+           AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, StartTime, EndTime,
+           LevelList, MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels,
+           Equipments, OpenSquad, CostType, CostValue, MatchQueues, KillSigns, SquadIcons, CostList, CostAssetList,
+           HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList, GuideList)
 
     static ServerTables Load();      // DataError: a table is invalid, or there are no modes
     static int32_t ContentVersion(); // what games with the same content send when they search; see BaseConfig

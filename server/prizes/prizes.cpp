@@ -105,9 +105,9 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 }
 
 // Each season starts at its first level.
-static void BeginSeason(const ServerTables& tables, Profile& profile, int32_t season) {
-    const int32_t before = std::exchange(profile.Season, season);
-    if (before == season || before < tables.Index) return; // saved before seasons had an end: the level still counts
+static void BeginSeason(const ServerTables& tables, Profile& profile, int64_t start) {
+    if (start <= profile.SeasonStart) return;                   // also if the system clock was set back
+    if (std::exchange(profile.SeasonStart, start) == 0) return; // saved before seasons had an end: the level counts
     profile.Result.SeasonLevel = 1;
     profile.SeasonExp = profile.SeasonStars = 0;
     std::erase_if(profile.Items, [&](const OwnedItem& owned) {
@@ -159,7 +159,7 @@ void BeginDay(const Services& services, Account& account) {
     const int64_t day = services.Today(), before = std::exchange(account.TaskDay, day);
     // Not only on a new day, as the tables may have changed.
     RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
-    BeginSeason(services.Tables, account.Data, services.Season());
+    BeginSeason(services.Tables, account.Data, services.SeasonStart());
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // not collected in time

@@ -471,7 +471,7 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     EXPECT_TRUE(BuySeasonLevels(All.Tables, Me, 3));
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both rewards of the third level";
-    Me.Season = 1; // stored before seasons had an end
+    Me.SeasonStart = 0; // stored before seasons had an end
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
@@ -484,17 +484,23 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     AddSeasonExp(All.Tables, Me, 250);
     AddStars(All.Tables, Me, 7);
     Give(All.Tables, Me, Pass, 1);
-    const int32_t season = Me.Season, gold = Me.Gold;
+    const int32_t gold = Me.Gold;
+    const int64_t length = (All.Tables.EndTime - All.Tables.StartTime) * 1000;
     auto has = [&](int32_t task) { return std::ranges::count(Me.Result.TaskList, task, &TaskProgress::Id) > 0; };
     EXPECT_TRUE(has(12));
-    All.Clock.Skipped += (All.Tables.EndTime - All.Tables.StartTime) * 1000;
+    All.Clock.Skipped += length;
     BeginDay(All, Who);
-    EXPECT_EQ(Me.Season, season + 1);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);
     EXPECT_EQ(Me.SeasonExp + Me.SeasonStars + CountOf(Pass), 0);
     EXPECT_FALSE(has(12)) << "a new season has other tasks";
     EXPECT_EQ(Me.TotalStars, 7);
     EXPECT_EQ(Me.Gold, gold);
+    Give(All.Tables, Me, Pass, 1);
+    for (const int64_t change : {-length, length}) { // the system clock is wrong for a while
+        All.Clock.Skipped += change;
+        BeginDay(All, Who);
+        EXPECT_EQ(CountOf(Pass), 1);
+    }
 }
 
 TEST_F(Prizes, SquadsOutliveTheirFounders) {
