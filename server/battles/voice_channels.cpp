@@ -13,7 +13,8 @@ static constexpr int64_t Second = 1'000'000, TokenLifetime = 60 * Second; // mic
 
 static bool IsAllowed(const SpeechPacket& packet) {
     auto isAllowed = [](const SpeechFrame& frame) { return frame.Opus.size() <= SpeechFrame::MaxBytes; };
-    return packet.Frames.size() <= SpeechPacket::MaxFrames && std::ranges::all_of(packet.Frames, isAllowed);
+    return !packet.Frames.empty() && packet.Frames.size() <= SpeechPacket::MaxFrames &&
+           std::ranges::all_of(packet.Frames, isAllowed);
 }
 
 bool VoiceChannels::MayJoin(int32_t user, const std::string& channel) const {

@@ -142,8 +142,11 @@ TEST_F(Voice, FloodsReachNobody) {
     const std::string channel = OpenRoom({&ann, &bob, &eve});
     for (Talker* each : {&ann, &bob, &eve}) each->Join(channel);
     for (const size_t size : {201, 1000, 60'000}) eve.Say(1, size);
+    eve.Client.Send(LobbyPacketType::Speech, SpeechPacket{}); // would cost nothing of the limit
     for (int i = 0; i < 2000; ++i) eve.Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{std::to_string(i), "t"});
-    eve.Join(channel);
+    while (eve.Join(channel).size() != 3) { // the server drops some packets of a flood
+    }
+    EXPECT_TRUE(ann.Heard().empty());
     ann.Client.LobbyPackets.clear();
     const auto begun = std::chrono::steady_clock::now();
     for (int i = 0; i < 5000; ++i) eve.Say(2);
