@@ -234,12 +234,19 @@ static HttpAnswer FindFile(std::filesystem::path folder, const std::string& name
 // Used by the client's updater. Without a folder of releases the version is older than any client.
 void HttpService::AddFiles() {
     On("GET", "/.well-known/client_version_conf", Access::Anybody, [this](Call& call) {
-        return Answer{.Work = [folder = m_services.Options.Cdn, releases = BaseUrl(call) + "/cdn"] {
-            wire::GameUpdateConfig config;
-            config.HotUpdateAndroidUrl = releases;
-            config.HotUpdateIOSUrl = releases;
-            if (const std::string file = FindFile(folder, "client_version_conf").File; !file.empty())
-                common::ReadJson(common::JsonDocument::Parse(common::ReadFile(file), file).Root(), config);
+        return Answer{.Work = [this, folder = m_services.Options.Cdn, releases = BaseUrl(call) + "/cdn"] {
+            wire::GameUpdateConfig standard;
+            standard.HotUpdateAndroidUrl = releases;
+            standard.HotUpdateIOSUrl = releases;
+            wire::GameUpdateConfig config = standard;
+            const std::string file = FindFile(folder, "client_version_conf").File;
+            try {
+                if (!file.empty())
+                    common::ReadJson(common::JsonDocument::Parse(common::ReadFile(file), file).Root(), config);
+            } catch (const common::DataError& error) { // without an answer no phone could start the game
+                m_log.Warn("{0}", ReasonOf(error));
+                config = standard;
+            }
             return Plain(config);
         }};
     });

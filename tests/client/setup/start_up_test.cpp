@@ -146,13 +146,15 @@ TEST_F(StartUpTest, AnOutdatedProgramOnAPhoneCannotStart) {
     EXPECT_TRUE(Until([&] { return passed == 2; }));
     GameSetting::IsSkipHardUpdate = false;
 
+    check("1.2.4\\"); // a damaged file demands nothing
+    EXPECT_TRUE(Until([&] { return passed == 3; }));
     fs::remove(Content.Path("cdn/client_version_conf"));
     Server->Admin(R"({"On": "/.well-known", "Do": "empty", "Times": 2})");
     UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
     ASSERT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
     EXPECT_TRUE(Until([&] { // repeats until it succeeds
         tests::Press("Retry");
-        return passed == 3;
+        return passed == 4;
     }));
     HardUpdateManager::PlatformOf = &engine::Device::GetPlatform;
     engine::Device::SetAppVersion(installed);
