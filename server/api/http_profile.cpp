@@ -98,7 +98,8 @@ void HttpService::AddPrizes() {
         WinChallenge(tables, call.Account->Data, std::stoi(call.Match(1)));
         return Ok(call.Account->Data);
     });
-    OnSpend("season/level", [&](Call& call) {
+    // Without BeginDay: in a new season, the same target level would cost more than the client has shown.
+    On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
         const bool isDone = BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
         return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });

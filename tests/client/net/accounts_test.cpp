@@ -185,6 +185,19 @@ TEST_F(AccountStorage, ProcessesEachIdempotencyKeyOnce) {
     EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a key each request is processed";
 }
 
+TEST_F(AccountStorage, SellsLevelsOfTheSeasonThatTheClientShows) {
+    common::SetContentFolder(SourceContentFolder);
+    auto server = Start();
+    SignedInAs ann = ByName(*server, false, "my secret");
+    auto buy = [&](const char* level) { return Ask(*server, "/v1/client/season/level", level, ann.AccessToken); };
+    server->Admin(R"({"Act": "give", "Items": "2,50", "User": )" + std::to_string(ann.PlayerId) + "}");
+    EXPECT_NE(buy(R"({"level": 5})").find(R"("SeasonLevel":5)"), std::string::npos);
+    for (int days = 0; days < 28; days += 14) server->Admin(R"({"Act": "skip", "Ms": 1209600000})");
+    ann = ByName(*server, true, "my secret");
+    const std::string next = buy(R"({"level": 6})");
+    EXPECT_NE(next.find(R"("SeasonLevel":6)"), std::string::npos) << "in the new season it would cost 50: " << next;
+}
+
 TEST_F(AccountStorage, LeavesUnusableFilesUnchanged) {
     auto first = Start();
     const int32_t ann = ByName(*first, false, "my secret").PlayerId;
