@@ -78,6 +78,8 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
     const BattlePlayerResult& own = found->second;
     const int32_t rank = own.TeamRank != 0 ? own.TeamRank : std::max(1, own.SelfRank);
     const int32_t seconds = own.SurviveTime / 30;
+    const int32_t chosen = profile.AvatarId; // maybe since the battle
+    ChooseHero(tables, profile, own.AvatarId);
     const auto [score, mastery] =
         tables.Score(mode.Id, profile.Result.MasteryScore, own.KillNum, own.SurviveTime, rank);
     const bool hasFought = HasFought(own); // idle players get no stars and coins, and the result screen says so
@@ -100,6 +102,7 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
     packet.MissionChangeData = Count(tables, profile, deeds);
     profile.Gold += packet.Gold;
     AddMastery(tables, profile, mastery);
+    ChooseHero(tables, profile, chosen);
     AddStars(tables, profile, packet.Stars);
     const int32_t experience = std::min(seconds / 3, 20) + score / 5;
     if (AddSeasonExp(tables, profile, experience)) packet.PassExp = experience;

@@ -598,8 +598,13 @@ TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
     EXPECT_EQ(Me.MasteryLevel, 1);
     EXPECT_EQ(gain(), 100) << "its own gift";
     ChooseHero(All.Tables, Me, first);
+    Results results; // of a battle with the other hero
+    results[Me.UserId].AvatarId = 1002;
+    results[Me.UserId].SelfRank = 1;
+    Settle(All, {&All.Tables.Modes.front(), results}, Who);
     EXPECT_EQ(Me.MasteryLevel, second.Id);
     EXPECT_EQ(Me.Result.MasteryScore, second.Score);
+    EXPECT_GT(Me.Mastery.front().Score, second.Score);
 
     Me.Mastery.clear(); // stored when all heroes shared it
     Me.Heroes = {first, 1003};
