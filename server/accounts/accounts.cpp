@@ -263,7 +263,8 @@ void Accounts::Load(Stored stored) {
                     data.Mastery.push_back({hero, data.Result.MasteryScore, data.Result.MasteryMaxScore});
         if (!std::exchange(data.BuysHeroes, true)) // saved when heroes and skins were free: the player keeps them
             for (const ItemRow& item : m_tables.Items)
-                if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
+                if (item.Type == "HERO" || (item.Type == "SKIN" && item.Source != "Pay"))
+                    data.Items.push_back({item.Id, 1});
     }
     m_accounts = std::move(stored.Accounts);
     m_secrets.Clear();

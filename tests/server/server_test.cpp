@@ -683,7 +683,7 @@ TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
 }
 
 TEST_F(Prizes, HeroesAreBoughtWithCoins) {
-    constexpr int32_t First = 1001, Marit = 1005, MaritsItem = 100500, Shelf = 5;
+    constexpr int32_t First = 1001, Marit = 1005, MaritsItem = 100500, MaritsGildedSkin = 100503, Shelf = 5;
     EXPECT_TRUE(OwnsHero(All.Tables, Me, First, First * 100 + 1));
     EXPECT_FALSE(OwnsHero(All.Tables, Me, First, First * 100 + 2)) << "a skin";
     EXPECT_FALSE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 1));
@@ -700,6 +700,7 @@ TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     const int32_t user = old.Data.UserId;
     Restart(All.Accounts);
     EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "older accounts keep all heroes";
+    EXPECT_FALSE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsGildedSkin));
 }
 
 TEST_F(Prizes, EachRewardOfABattleHasAReason) {
