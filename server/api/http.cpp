@@ -150,6 +150,12 @@ bool HttpService::MayCreateAccount(const HttpRequest& request) {
            m_newAccounts.TryConsume(request.Address, 1, ServerClock::Steady());
 }
 
+void HttpService::AddReport(const Call& call, const std::string& kind, std::string text) {
+    const std::string& address = call.Request.Address;
+    if (m_services.Options.IsExempt(address) || m_reports.TryConsume(address, 1, ServerClock::Steady()))
+        m_services.Accounts.AddReport(kind, std::move(text));
+}
+
 HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
                                         std::optional<FaultRule>& rule) {
     const Access access = route.Access;

@@ -124,7 +124,7 @@ void HttpService::AddSignIn() {
         return Plain(Empty());
     });
     On("POST", "/report", Access::Anybody, [&](Call& call) {
-        accounts.AddReport("Crashes", common::ToJson(call.Body<common::JsonText>()));
+        AddReport(call, "Crashes", common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
 }
@@ -161,7 +161,7 @@ void HttpService::AddAccount() {
         return Ok();
     });
     On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
-        accounts.AddReport("Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
+        AddReport(call, "Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
         call.Account->Data.HasFeedback = true;
         return Ok(call.Account->Data);
     });
