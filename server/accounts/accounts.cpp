@@ -141,8 +141,7 @@ std::string Accounts::NewAccessToken(const Account& account, const std::string& 
 Token* Accounts::FindAccess(std::string_view accessToken) {
     const std::string hash = HashOf(accessToken);
     Token* found = m_access.Find(hash, m_clock.Now());
-    if (found && !std::exchange(found->HasSecret, true))
-        m_secrets.Set(hash, wire::PresharedKey(accessToken).Secret, m_clock.Now(), found->Until);
+    if (found && m_secrets.Find(hash).empty()) m_secrets.Set(hash, wire::PresharedKey(accessToken).Secret);
     return found;
 }
 Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {

@@ -47,6 +47,8 @@ Accounts::Rows Accounts::NextChanges() {
             text = common::ToJson(value);
         }
     };
+    for (const std::string& hash : m_access.Changed)
+        if (!m_access.All().contains(hash)) m_secrets.Erase(hash);
     add("Squads", m_touchedSquads, m_squads);
     add("Logins", m_touchedLogins, m_logins);
     add("Platforms", m_touchedPlatforms, m_platforms);

@@ -100,21 +100,22 @@ void TokenBook::SweepOn(int64_t now) {
     }
 }
 
-void SecretBook::Set(const std::string& identity, std::string secret, int64_t now, int64_t until) {
+void SecretBook::Set(const std::string& identity, std::string secret) {
     const std::lock_guard lock(m_lock);
-    m_all[identity] = {std::move(secret), until};
-    if (m_all.size() < m_tidyAt) return;
-    std::erase_if(m_all, [now](const auto& each) { return each.second.Until <= now; });
-    m_tidyAt = std::max<size_t>(1000, m_all.size() * 2);
+    m_all[identity] = std::move(secret);
 }
-std::string SecretBook::Find(const std::string& identity) const {
+void SecretBook::Erase(const std::string& identity) {
     const std::lock_guard lock(m_lock);
-    const auto found = m_all.find(identity);
-    return found == m_all.end() ? "" : found->second.Secret;
+    m_all.erase(identity);
 }
 void SecretBook::Clear() {
     const std::lock_guard lock(m_lock);
     m_all.clear();
+}
+std::string SecretBook::Find(const std::string& identity) const {
+    const std::lock_guard lock(m_lock);
+    const auto found = m_all.find(identity);
+    return found == m_all.end() ? "" : found->second;
 }
 
 } // namespace server

@@ -18,7 +18,6 @@ struct Token {
     std::string SignIn = {};   // hash of the session token it came from; empty: issued by an old version
     int64_t Since = 0;         // time of the sign-in, ms since 1970
     std::string Phone = {};    // of a session: hash of the device's secret, if the user signed in there by password
-    bool HasSecret = false;    // of an access token: its pre-shared key is in the SecretBook
     RECORD(Token, 0, User, Until, Replaces, SignIn, Since, Phone)
 };
 // By hash: the tokens themselves are never stored, and the duration of a look-up reveals nothing about them.
@@ -53,22 +52,18 @@ class TokenBook {
     std::string m_swept;                                  // hash that SweepOn checked last
 };
 
-// The secrets of pre-shared keys, by identity. They are never stored. Thread-safe, as UDP ports with a thread look them
-// up there. May still have the secrets of revoked tokens.
+// The secrets of access tokens' pre-shared keys, by identity. They are never stored. Thread-safe, as UDP ports with a
+// thread look them up there.
 class SecretBook {
   public:
-    void Set(const std::string& identity, std::string secret, int64_t now, int64_t until);
-    std::string Find(const std::string& identity) const; // empty: unknown
+    void Set(const std::string& identity, std::string secret);
+    void Erase(const std::string& identity);
     void Clear();
+    std::string Find(const std::string& identity) const; // empty: unknown
 
   private:
-    struct Entry {
-        std::string Secret;
-        int64_t Until;
-    };
     mutable std::mutex m_lock;
-    std::unordered_map<std::string, Entry> m_all;
-    size_t m_tidyAt = 1000; // entries at which the next clean-up runs
+    std::unordered_map<std::string, std::string> m_all;
 };
 
 } // namespace server

@@ -88,6 +88,9 @@ TEST_F(ServicesTest, AStoredTokenOpensNoUdpConnection) {
     EXPECT_EQ(All.Accounts.SecretOf(key.Identity), "");
     ASSERT_NE(All.Accounts.ByToken(token), nullptr) << "the client's next HTTP request";
     EXPECT_EQ(All.Accounts.SecretOf(key.Identity), key.Secret);
+    All.Accounts.Remove(All.Accounts.ByToken(token)->Data.UserId);
+    All.SaveChanges();
+    EXPECT_EQ(All.Accounts.SecretOf(key.Identity), "") << "revoked tokens would fill the memory";
 }
 
 // Signing out on a device revokes the refresh tokens of its session. That isn't possible once the session is unknown.
