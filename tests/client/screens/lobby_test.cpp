@@ -292,6 +292,12 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     PressEscape(); // the gift stays
     ASSERT_TRUE(Until([&] { return Node("DailyView") == nullptr; })) << Log;
     EXPECT_TRUE(Node("Tasks")->FindBelow("Badge")->IsActive());
+
+    options->view = "Challenge"; // the gift isn't offered again, above the challenges
+    Manager::Scene().LoadScene("Lobby", common::Value(options));
+    ASSERT_TRUE(Until([&] { return Node("PickView") != nullptr; })) << Log;
+    Wait(500);
+    EXPECT_EQ(Node("DailyView"), nullptr);
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
