@@ -75,6 +75,7 @@
 #include "sim/tables/damageable_config.h"
 #include "sim/tables/fruit_config.h"
 #include "sim/tables/npc_config.h"
+#include "sim/tables/prop_box_config.h"
 #include "sim/tables/prop_config.h"
 #include "tools/battle/effect_names.h"
 
@@ -318,6 +319,8 @@ TEST_F(GameContent, CoversEverythingInTheSimulation) {
         EXPECT_FALSE(skin.IsNull()) << prop.Name;
         if (skin.bulletId != 0) PropAssetConfig::Instance().GetAssetBulletData(skin.bulletId);
     }
+    for (const auto& box : table((sim::PropBoxConfig*)nullptr, "PropBoxConfig").PropBoxs)
+        Try([&] { PropSkinAssetConfig::GetPropBoxSkinAssetData(box.Id); });
     for (int32_t effect : {1001, 1013, 5001, 5006, 7001, 7005, 8999, 9110, 9111})
         EffectAssetConfig::GetEffect(effect, 0);
 
