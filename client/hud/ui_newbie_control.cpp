@@ -12,6 +12,7 @@
 #include "client/input/ui_move_control.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
 #include "client/tables/guide_asset_config.h"
@@ -154,7 +155,7 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     // After the first lesson the lobby starts a battle against people, but not for players who have put the phone away.
-    if (!result && GuideAssetConfig::IsBefore("Play", false))
+    if (!result && BattleMatchData::MapName == "YardGame" && GuideAssetConfig::IsBefore("Play", false))
         BattleData::BackLobbyData = std::make_shared<LobbyOptions>();
     if (result) finishText->SetTextKey("Newbie_Won");
     if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
