@@ -7,6 +7,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/time_utils.h"
+#include "client/framework/ui_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/http_manager.h"
 #include "client/net/lobby_team_utils.h"
@@ -260,7 +261,10 @@ void UILobbyControl::CheckLobbyVoice() {
     if (team.empty()) return VoiceChatUtil::LeaveTeam("", {});
     VoiceChatUtil::SwitchTeam(team, {});
     const bool hasOthers = VoiceChatUtil::InRoom() && !VoiceChatUtil::Others().empty();
-    if (hasOthers && MatchFlow::IsFree() && !PlayerSettings::WasAskedForMic()) PlayerSettings::AskForMic();
+    if (!hasOthers || !MatchFlow::IsFree() || PlayerSettings::WasAskedForMic()) return;
+    // Not above another page or question, where a tap that was meant for it could open the microphone.
+    const bool isCovered = UIManager::Instance().GetMList("UIRoot").size() > 1;
+    if (!isCovered && !UIMessageController::Instance().HasOpenBox()) PlayerSettings::AskForMic();
 }
 
 } // namespace client

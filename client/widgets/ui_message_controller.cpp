@@ -81,6 +81,9 @@ void UIMessageController::ShowToastBox(const std::string& message, float duratio
     m_toastBox->Show(message, duration, pars);
 }
 
+bool UIMessageController::HasOpenBox() const {
+    return IsAnyOpen(m_messageBoxes) || IsAnyOpen(m_questionBoxes) || IsAnyOpen(m_costQuestionBoxes);
+}
 void UIMessageController::CloseAllMessageBox() { Close(m_messageBoxes); }
 void UIMessageController::CloseAll() {
     Close(m_messageBoxes);
@@ -160,7 +163,7 @@ void UIMessageController::OnFrame() {
         m_blackMaskShowTimes = 0;
     }
     SetShown(blackMaskNode, m_blackMaskShowTimes > 0);
-    SetShown(blackImgNode, IsAnyOpen(m_messageBoxes) || IsAnyOpen(m_questionBoxes) || IsAnyOpen(m_costQuestionBoxes));
+    SetShown(blackImgNode, HasOpenBox());
 
     const bool waitsForBackend = HttpManager::Instance().RequestCount() > 0;
     m_httpTimer = waitsForBackend ? m_httpTimer + seconds : 0;
