@@ -225,8 +225,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
 bool TeamRooms::SearchesFor(int32_t host, const TicketCreateRequest& request) const {
     const Room* room = const_cast<TeamRooms*>(this)->Of(host);
     return room && room->Packet.HostId == host && room->Packet.State == LobbyRoomState::Matching &&
-           (room->Queue.empty() ? room->Packet.QueueName : room->Queue) == request.QueueName &&
-           room->Version == request.Param.Version;
+           room->SearchedQueue() == request.QueueName && room->Version == request.Param.Version;
 }
 
 void TeamRooms::ClearReady(int32_t user) {
@@ -399,7 +398,9 @@ const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
 }
 std::string TeamRooms::VoiceChannel(int32_t user) const {
     const Room* room = const_cast<TeamRooms*>(this)->Of(user);
-    return room ? common::Format("Lobby_{0}__{1}", room->Packet.Id, room->Version) : "";
+    const GameMode* mode = room ? m_services.Tables.ModeOf(room->SearchedQueue()) : nullptr;
+    if (!mode || mode->TeamSize < 2) return {}; // the members would be opponents
+    return common::Format("Lobby_{0}__{1}", room->Packet.Id, room->Version);
 }
 bool TeamRooms::MayLookUp(int32_t id, int32_t user) {
     const LobbyRoomPacket* room = Find(id);

@@ -31,7 +31,7 @@ class TeamRooms final : public UserPort {
     bool IsKicked(int32_t id, int32_t user) const;
     const std::deque<wire::ChatMessage>& History() const { return m_history; }
     VoiceChannels& Voice() { return m_voice; }
-    std::string VoiceChannel(int32_t user) const; // of the user's team; empty: in no room
+    std::string VoiceChannel(int32_t user) const; // of the user's team; empty: none
     void OnAccountDeleted(int32_t user);
     // Whether the host's team is searching in this mode, with this version.
     bool SearchesFor(int32_t host, const wire::TicketCreateRequest& request) const;
@@ -42,7 +42,8 @@ class TeamRooms final : public UserPort {
   private:
     struct Room {
         wire::LobbyRoomPacket Packet;
-        std::string Queue; // as named in Packet.CustomData, which is slow to parse
+        std::string Queue; // as named in Packet.CustomData, which is slow to parse; may be empty
+        const std::string& SearchedQueue() const { return Queue.empty() ? Packet.QueueName : Queue; }
         int32_t Owner = 0; // the room's creator; another member is host only while the owner is disconnected
         int32_t Version = 0;
         int64_t Since = 0;               // time of creation or of the last change of state, in ms

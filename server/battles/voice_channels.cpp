@@ -1,6 +1,8 @@
 #include "server/battles/voice_channels.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "server/battles/match_rooms.h"
 #include "server/battles/team_rooms.h"
@@ -29,32 +31,46 @@ std::string VoiceChannels::NewToken(int32_t user, const std::string& channel) {
 }
 
 void VoiceChannels::Join(int32_t user, const JoinVoicePacket& request) {
-    Leave(user);
-    if (request.Channel.empty()) return;
     const auto token = m_tokens.extract(user);
     const bool isValid = token && token.mapped().Text == request.Token && token.mapped().Channel == request.Channel &&
-                         token.mapped().Until > ServerClock::Steady();
-    if (!isValid || !MayJoin(user, request.Channel))
-        return m_port.Send(user, LobbyPacketType::VoiceChannel, VoiceChannelPacket{request.Channel, {}});
-    m_speakers[user].Channel = request.Channel;
-    m_channels[request.Channel].push_back(user);
-    Broadcast(request.Channel);
+                         token.mapped().Until > ServerClock::Steady() && MayJoin(user, request.Channel);
+    MoveTo(user, isValid ? request.Channel : "");
+    if (!isValid && !request.Channel.empty())
+        m_port.Send(user, LobbyPacketType::VoiceChannel, VoiceChannelPacket{request.Channel, {}});
 }
 
-void VoiceChannels::Leave(int32_t user) {
-    const auto speaker = m_speakers.extract(user);
-    if (!speaker) return;
-    const auto channel = m_channels.find(speaker.mapped().Channel);
-    std::erase(channel->second, user);
-    if (channel->second.empty())
-        m_channels.erase(channel);
-    else
-        Broadcast(channel->first);
+void VoiceChannels::MoveTo(int32_t user, const std::string& channel) {
+    std::vector<int32_t> affected;
+    if (const auto speaker = m_speakers.find(user); speaker != m_speakers.end()) {
+        affected = speaker->second.Channel.Users;
+        const auto former = m_channels.find(speaker->second.Channel.Channel);
+        std::erase(former->second, user);
+        if (former->second.empty()) m_channels.erase(former);
+        if (channel.empty()) m_speakers.erase(speaker);
+    }
+    if (!channel.empty()) {
+        m_speakers[user].Channel = {channel, {}};
+        m_channels[channel].push_back(user);
+        Update(user);
+        std::ranges::copy(m_speakers.at(user).Channel.Users, std::back_inserter(affected));
+    }
+    for (const int32_t other : affected) Update(other);
 }
 
-void VoiceChannels::Broadcast(const std::string& channel) {
-    const std::vector<int32_t>& users = m_channels.at(channel);
-    m_port.SendEach(users, LobbyPacketType::VoiceChannel, VoiceChannelPacket{channel, users});
+void VoiceChannels::Update(int32_t user) {
+    const auto speaker = m_speakers.find(user);
+    if (speaker == m_speakers.end()) return;
+    VoiceChannelPacket& channel = speaker->second.Channel;
+    std::vector<int32_t> users = m_channels.at(channel.Channel);
+    if (!m_services.Teams->VoiceChannel(user).empty())
+        for (const LobbyPlayerPacket& mate : m_services.Teams->RoomOf(user)->Players)
+            if (m_speakers.contains(mate.Id)) users.push_back(mate.Id);
+    std::ranges::sort(users);
+    const auto repeated = std::ranges::unique(users);
+    users.erase(repeated.begin(), repeated.end());
+    if (users == channel.Users) return;
+    channel.Users = std::move(users);
+    m_port.Send(user, LobbyPacketType::VoiceChannel, channel);
 }
 
 void VoiceChannels::Relay(int32_t user, SpeechPacket packet) {
@@ -63,7 +79,7 @@ void VoiceChannels::Relay(int32_t user, SpeechPacket packet) {
         !speaker->second.Frames.TryConsume(double(packet.Frames.size()), ServerClock::Steady()))
         return;
     packet.Speaker = user;
-    std::vector<int32_t> others = m_channels.at(speaker->second.Channel);
+    std::vector<int32_t> others = speaker->second.Channel.Users;
     std::erase(others, user);
     m_port.SendEach(others, LobbyPacketType::Speech, packet, UdpDelivery::Unreliable);
 }
@@ -74,11 +90,14 @@ void VoiceChannels::Advance() {
     m_checked = now;
     std::erase_if(m_tokens, [now](const auto& each) { return each.second.Until <= now; });
     std::vector<int32_t> gone;
-    for (const auto& [user, speaker] : m_speakers)
-        if (!MayJoin(user, speaker.Channel)) gone.push_back(user);
-    for (const int32_t user : gone) {
-        m_port.Send(user, LobbyPacketType::VoiceChannel, VoiceChannelPacket{m_speakers.at(user).Channel, {}});
-        Leave(user);
+    for (const auto& [user, speaker] : m_speakers) {
+        if (!MayJoin(user, speaker.Channel.Channel)) gone.push_back(user);
+        Update(user);
+    }
+    for (const int32_t user : gone) { // who leaves a battle still hears their team room
+        const std::string former = m_speakers.at(user).Channel.Channel, next = m_services.Teams->VoiceChannel(user);
+        if (next.empty()) m_port.Send(user, LobbyPacketType::VoiceChannel, VoiceChannelPacket{former, {}});
+        MoveTo(user, next);
     }
 }
 

@@ -11,18 +11,19 @@
 
 namespace server {
 
-// Voice chat: relays speech within a team room, and within one side of a battle. Each user is in one channel at a time,
-// over the connection to the team rooms, which lasts through battles. Speech is neither stored nor logged.
+// Voice chat: relays speech within a team room, and within one side of a battle, over the connections to the team
+// rooms, which last through battles. Each user is in one channel at a time. Members of a team room also hear each other
+// while some are in the battle's channel already and others still load the map. Speech is neither stored nor logged.
 class VoiceChannels {
   public:
     VoiceChannels(Services& services, UserPort& port) : m_services(services), m_port(port) {}
 
     // A token with which this user can join this channel once. Empty: they may not.
     std::string NewToken(int32_t user, const std::string& channel);
-    void Join(int32_t user, const wire::JoinVoicePacket& request); // leaves the channel before
-    void Leave(int32_t user);
+    void Join(int32_t user, const wire::JoinVoicePacket& request); // leaves the former channel
+    void Leave(int32_t user) { MoveTo(user, {}); }
     void Relay(int32_t user, wire::SpeechPacket packet);
-    void Advance(); // removes users who have left the team room or the battle
+    void Advance(); // follows changes of team rooms and battles
 
   private:
     struct Token {
@@ -30,11 +31,12 @@ class VoiceChannels {
         int64_t Until = 0; // microseconds, by ServerClock::Steady()
     };
     struct Speaker {
-        std::string Channel;
+        wire::VoiceChannelPacket Channel;   // as sent to the user
         common::TokenBucket Frames{25, 55}; // of 20 ms; clients send several after a slow picture
     };
     bool MayJoin(int32_t user, const std::string& channel) const;
-    void Broadcast(const std::string& channel);
+    void MoveTo(int32_t user, const std::string& channel); // empty: to none
+    void Update(int32_t user);                             // determines who hears the user, and tells them of a change
 
     Services& m_services;
     UserPort& m_port;

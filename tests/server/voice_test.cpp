@@ -80,6 +80,18 @@ class Voice : public testing::Test {
         }
         return common::Format("Lobby_{0}__{1}", room, TeamVersion);
     }
+    void EnterBattle() {
+        std::vector<RawClient*> clients;
+        for (const auto& each : All) clients.push_back(&each->Client);
+        ASSERT_TRUE(RawClient::Enter(clients, "fruit_team", "Orchard"));
+    }
+    int32_t SideOf(const Talker& talker) const {
+        const std::vector<MatchPlayerPacket>& players = All[0]->Client.Room.Players;
+        return SquadOf(*std::ranges::find(players, talker.Client.Id, &MatchPlayerPacket::Id), 5);
+    }
+    std::string BattleChannel(const Talker& talker) const {
+        return common::Format("Game_{0}_{1}", All[0]->Client.Room.RoomId, SideOf(talker));
+    }
     server::GameServer Server;
     std::vector<std::unique_ptr<Talker>> All;
 };
@@ -110,31 +122,41 @@ TEST_F(Voice, StaysInTheTeamRoom) {
 }
 
 TEST_F(Voice, StaysOnOneSideOfTheBattle) {
-    std::vector<RawClient*> clients;
-    for (const auto& each : All) clients.push_back(&each->Client);
-    ASSERT_TRUE(RawClient::Enter(clients, "fruit_team", "Orchard"));
-    const MatchRoomPacket room = clients[0]->Room;
-    auto sideOf = [&](const Talker& talker) {
-        const int32_t user = talker.Client.Id;
-        return SquadOf(*std::ranges::find(room.Players, user, &MatchPlayerPacket::Id), 5);
-    };
-    auto channelOf = [&](int32_t side) { return common::Format("Game_{0}_{1}", room.RoomId, side); };
+    EnterBattle();
     for (const auto& each : All) {
         ASSERT_TRUE(each->Client.Connect(RawClient::Teams));
         for (const auto& other : All)
-            EXPECT_EQ(each->AskForToken(channelOf(sideOf(*other))).empty(), sideOf(*other) != sideOf(*each));
-        EXPECT_FALSE(each->Join(channelOf(sideOf(*each))).empty());
+            EXPECT_EQ(each->AskForToken(BattleChannel(*other)).empty(), SideOf(*other) != SideOf(*each));
+        EXPECT_FALSE(each->Join(BattleChannel(*each)).empty());
     }
     for (const auto& each : All) each->Say(uint8_t(each->Client.Id));
     int heard = 0;
     for (const auto& each : All)
         for (const auto& other : All)
-            if (other != each && sideOf(*other) == sideOf(*each)) {
+            if (other != each && SideOf(*other) == SideOf(*each)) {
                 EXPECT_TRUE(each->Hears(uint8_t(other->Client.Id), other->Client.Id));
                 ++heard;
             }
     for (const auto& each : All) heard -= int(each->Heard().size());
     EXPECT_EQ(heard, 0) << "nothing from the other side";
+}
+
+TEST_F(Voice, FriendsHearEachOtherWhileOneOfThemLoads) {
+    Talker &ann = *All[0], &bob = *All[1];
+    const std::string team = OpenRoom({&ann, &bob});
+    EnterBattle();
+    for (const auto& each : All) ASSERT_TRUE(each->Client.Connect(RawClient::Teams));
+    for (const size_t stranger : {2, 3}) All[stranger]->Join(BattleChannel(*All[stranger]));
+    ann.Join(team);
+    bob.Join(team);
+    EXPECT_TRUE(std::ranges::count(ann.Join(BattleChannel(ann)), bob.Client.Id) > 0);
+    ann.Say(1);
+    EXPECT_TRUE(bob.Hears(1, ann.Client.Id));
+    bob.Say(2);
+    EXPECT_TRUE(ann.Hears(2, bob.Client.Id));
+    for (const size_t stranger : {2, 3})
+        for (const SpeechPacket& packet : All[stranger]->Heard())
+            EXPECT_NE(packet.Speaker, bob.Client.Id) << "the battle's channel isn't joined yet";
 }
 
 TEST_F(Voice, FloodsReachNobody) {
