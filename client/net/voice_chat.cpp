@@ -171,7 +171,6 @@ common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
 
 common::Task<> VoiceChatControl::LeaveRoom(std::string) {
     if (m_leaving && !m_leaving->IsDone()) return *m_leaving;
-    SetMicMute(true); // until the settings for the next channel are applied
     auto leave = [](std::shared_ptr<VoiceService> service) -> common::Task<> {
         co_await service->LeaveAllChannels();
         SetCurrTeamName("");
@@ -230,23 +229,23 @@ void Init() {
     GameEvent::DispatchEvent("Parlan_Shield_Change", {0});
 }
 
-static common::Task<> Switch(std::string teamName) {
-    bool ok = co_await VoiceChatControl::Instance().SwitchRoom(teamName);
-    if (!ok || !InRoom()) co_return;
-    // After a lost connection the player's own choice stays. Stored, as the buttons read it from there.
-    if (std::exchange(g_lastJoined, teamName) != teamName) {
-        engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar);
-        // A microphone that the player has closed stays closed in the next channel, too.
-        engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OpenMic && Settings.OnJoinOpenMic);
-    }
+// Before joining, since others may listen there already.
+static void ApplyJoinSettings() {
+    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar); // stored for the buttons
+    // A microphone that the player has closed, or that another player of this device has opened, stays closed.
+    const bool isOwn = engine::Settings::GetInt("MicUser", GameData::UserId()) == GameData::UserId();
+    engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OpenMic && Settings.OnJoinOpenMic && isOwn);
+    engine::Settings::SetInt("MicUser", GameData::UserId());
     MuteMic();
     MuteEar();
     SetMicValue(Settings.MicVolume);
     SetEarValue(Settings.EarVolume);
 }
 void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac) {
-    if (GameSetting::UsingVoice && !teamName.empty()) return void(Switch(teamName));
-    if (ac) ac(false);
+    if (!GameSetting::UsingVoice || teamName.empty()) return ac ? ac(false) : void();
+    // After a lost connection the player's own choice stays.
+    if (std::exchange(g_lastJoined, teamName) != teamName) ApplyJoinSettings();
+    VoiceChatControl::Instance().SwitchRoom(teamName);
 }
 void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac) {
     if (GameSetting::UsingVoice) return void(VoiceChatControl::Instance().LeaveRoom(teamName));
@@ -301,7 +300,7 @@ bool IsSpeaking(int32_t userId) {
     };
     return all && std::ranges::any_of(*all, speaks) && !CheckShield(userId);
 }
-bool IsMicOpen() { return !Others().empty() && InRoom() && !VoiceChatControl::Instance().MicMute(); }
+bool IsMicOpen() { return VoiceService::Instance()->IsRecording(); }
 
 } // namespace VoiceChatUtil
 

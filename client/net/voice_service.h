@@ -46,6 +46,7 @@ class VoiceService {
     virtual AudioDevice Output() const = 0;
     virtual void SetInput(AudioDevice device) = 0;
     virtual void SetOutput(AudioDevice device) = 0;
+    virtual bool IsRecording() const = 0; // others can hear the player now
 
     common::Event<std::shared_ptr<VoiceParticipant>> ParticipantAdded, ParticipantRemoved;
     common::Event<> ConnectionFailedToRecover;

@@ -82,7 +82,6 @@ void ToLogin() {
     SetIsShowFPS(true);
 }
 void Logout() {
-    PlayerSettings::SetOpenMic(false); // the next player hasn't agreed to be heard
     ToLogin();
     GameData::ClearTokens(); // the next player must not be signed in with a stored token
     AuthManager::Leave();

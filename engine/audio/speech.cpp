@@ -45,6 +45,7 @@ class Conversation final : public MixerInput {
     }
     void Step(float seconds, bool isOpen);
     void CloseMicrophone(); // returns when it is closed
+    bool IsRecording() const { return m_isRecording && m_microphone != 0; }
     void AddTo(float* stereo, int frames) override;
     void OnMixed(const float* stereo, int frames) override;
 
@@ -62,7 +63,7 @@ class Conversation final : public MixerInput {
     std::atomic<int> m_sinceStep = 0;        // blocks
     std::future<void> m_switching;           // by another thread, since it may take a tenth of a second
     std::atomic<bool> m_isRecording = false; // false: what the microphone still records is dropped
-    SDL_AudioDeviceID m_microphone = 0;
+    std::atomic<SDL_AudioDeviceID> m_microphone = 0;
     bool m_isMissing = false; // the microphone couldn't be opened
     float m_untilRetry = 0;   // seconds
     bool m_isHeard = false;   // another player speaks
@@ -210,6 +211,7 @@ bool Speech::IsSpeaking(int speaker) {
     const auto found = s_conversation->Speakers.find(speaker);
     return found != s_conversation->Speakers.end() && found->second.SinceHeard < 0.3f;
 }
+bool Speech::IsRecording() { return s_conversation && s_conversation->IsRecording(); }
 bool Speech::IsSpeaking() { return s_conversation && s_conversation->Encoder.IsSpeaking; }
 
 Speech::Device Speech::Microphone() { return s_microphone; }

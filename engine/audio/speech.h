@@ -39,6 +39,7 @@ void Receive(int speaker, uint32_t number, std::span<const uint8_t> opus);
 void Mute(int speaker, bool isMuted); // until Remove
 bool IsSpeaking(int speaker);         // also while they are muted
 bool IsSpeaking();                    // the player
+bool IsRecording();                   // others can hear the player
 
 Device Microphone(); // muted at first
 void SetMicrophone(Device device);

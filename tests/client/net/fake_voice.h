@@ -58,6 +58,7 @@ struct FakeVoice final : client::VoiceService {
     AudioDevice Output() const override { return Ear; }
     void SetInput(AudioDevice device) override { Mic = device; }
     void SetOutput(AudioDevice device) override { Ear = device; }
+    bool IsRecording() const override { return !Mic.IsMuted && !ActiveChannels.empty(); }
 };
 
 // Voice chat for the duration of a test.

@@ -42,8 +42,7 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_EQ(service->Calls, "");
     service->ActiveChannels.clear(); // the connection was lost
     VoiceChatUtil::SwitchTeam("team", {});
-    EXPECT_EQ(service->Calls, "leave join ");
-    EXPECT_TRUE(VoiceChatUtil::IsMicOpen()) << "as the player had it";
+    EXPECT_EQ(service->Calls, "leave join with an open microphone ") << "as the player had it";
     EXPECT_TRUE(service->Other->IsMuted) << "still blocked";
     service->Other->Speak(true);
     EXPECT_FALSE(VoiceChatUtil::IsSpeaking(7));
@@ -51,8 +50,11 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     EXPECT_FALSE(service->Other->IsMuted || VoiceChatUtil::CheckShield(7));
     EXPECT_TRUE(VoiceChatUtil::IsSpeaking(7));
 
-    VoiceChatUtil::Settings.OnJoinOpenMic = true;
+    service->Calls.clear();
     VoiceChatUtil::SwitchTeam("battle", {});
+    EXPECT_EQ(service->Calls, "leave join ") << "closed before anybody there can listen";
+    VoiceChatUtil::Settings.OnJoinOpenMic = VoiceChatUtil::Settings.OpenMic = true;
+    VoiceChatUtil::SwitchTeam("next battle", {});
     EXPECT_TRUE(VoiceChatUtil::IsMicOpen());
     VoiceChatUtil::Settings.OpenMic = false;
     VoiceChatUtil::MuteMic();
@@ -73,6 +75,9 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     VoiceChatControl::UnInit();
     EXPECT_TRUE(service->Mic.IsMuted);
 
+    GameData::SetUserId(501);
+    VoiceChatUtil::SwitchTeam("team of the device's next player", {});
+    EXPECT_FALSE(VoiceChatUtil::IsMicOpen());
     GameData::SetUserId(0);
 }
 

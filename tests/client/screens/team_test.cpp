@@ -1,9 +1,7 @@
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
-#include "client/screens/constants.h"
 #include "client/screens/load_controller.h"
-#include "client/screens/player_settings.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_match_view.h"
 #include "client/tables/base_config.h"
@@ -201,10 +199,8 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
     EXPECT_TRUE(mic.IsMuted);
     EXPECT_TRUE(tests::Press(Localized("Voice_Speak")));
-    EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("MicOpen"); })) << Log;
+    EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("MicSign"); })) << Log;
     Draw("29n-open-microphone");
-    Constants::Logout();
-    EXPECT_FALSE(PlayerSettings::OpenMic()) << "the next player may be another one";
 }
 
 // A friend request by name needs no team, code or chat message.
