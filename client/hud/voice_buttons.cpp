@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string>
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/screen_host.h"
@@ -16,16 +17,19 @@ using namespace engine;
 class VoiceButtons : public Component {
   public:
     Ref<DuvButton> voice1Btn, chat1Btn;
-    // OnNode: switched on, LimitNode: switched off, BlackNode: no voice chat.
-    Ref<Object> voice1OnNode, voice1LimitNode, voice1BlackNode, chat1OnNode, chat1LimitNode, chat1BlackNode;
+    // OnNode: switched on, LimitNode: switched off, BlackNode: no voice chat, OpenNode: others can hear the player.
+    Ref<Object> voice1OnNode, voice1OpenNode, voice1LimitNode, voice1BlackNode, chat1OnNode, chat1LimitNode,
+        chat1BlackNode;
 
     void OnClickVoice();
     void OnClickMessage();
+    void OnAwake() override { Instance = this; }
     void OnEnable() override { OnFrame(); }
     void OnFrame() override;
+    inline static Ref<VoiceButtons> Instance; // null: not in a battle
 };
-COMPONENT(VoiceButtons, Component, voice1Btn, chat1Btn, voice1OnNode, voice1LimitNode, voice1BlackNode, chat1OnNode,
-          chat1LimitNode, chat1BlackNode, OnClickVoice, OnClickMessage)
+COMPONENT(VoiceButtons, Component, voice1Btn, chat1Btn, voice1OnNode, voice1OpenNode, voice1LimitNode, voice1BlackNode,
+          chat1OnNode, chat1LimitNode, chat1BlackNode, OnClickVoice, OnClickMessage)
 
 void VoiceButtons::OnFrame() {
     const bool isOn = VoiceChatUtil::OpenGameVoice(), isThere = isOn && VoiceChatUtil::InRoom();
@@ -37,6 +41,7 @@ void VoiceButtons::OnFrame() {
     SetShown(chat1BlackNode, !isThere);
     SetShown(voice1LimitNode, isOn && !Screens().OpensMic());
     SetShown(voice1OnNode, !voice1LimitNode->IsActive());
+    SetShown(voice1OpenNode, VoiceChatUtil::IsMicOpen());
     SetShown(chat1LimitNode, isOn && !Screens().OpensEar());
     SetShown(chat1OnNode, !chat1LimitNode->IsActive());
 }
@@ -63,12 +68,22 @@ class SpeakerNames : public Component {
 };
 COMPONENT(SpeakerNames, Component, names)
 
-// Shows a sign while others can hear the player.
+// Shows how many others can hear the player, and closes the microphone. On all pages; in battles its button turns red
+// instead.
 class MicSign : public Component {
   public:
     Ref<Object> node;
-    void OnFrame() override { SetShown(node, VoiceChatUtil::IsMicOpen()); }
+    Ref<engine::Text> countText;
+
+    void OnFrame() override {
+        const VoiceButtons* battle = VoiceButtons::Instance.Get();
+        const bool hasButton = battle && battle->voice1Btn->Owner().IsActiveInScene();
+        SetShown(node, VoiceChatUtil::IsMicOpen() && !hasButton);
+        const size_t others = VoiceChatUtil::Others().size();
+        if (others > 0) countText->text = std::to_string(others); // 0 while the channel changes
+    }
+    void OnClick() { Screens().SwitchMic(); }
 };
-COMPONENT(MicSign, Component, node)
+COMPONENT(MicSign, Component, node, countText, OnClick)
 
 } // namespace client
