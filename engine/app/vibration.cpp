@@ -2,7 +2,6 @@
 
 #include <SDL.h>
 
-#include <algorithm>
 #include <array>
 
 #include "engine/app/device.h"
@@ -11,19 +10,11 @@ namespace engine {
 namespace {
 
 struct Shake {
-    float Strength;  // 0 to 1
-    float Sharpness; // 0: a game pad's slow, heavy motor; 1: its fast, light one; 0.5: both
+    float Strength; // 0 to 1
     uint32_t Milliseconds;
 };
-constexpr std::array<Shake, 9> Shakes = {{{0.3f, 0.8f, 15},
-                                          {0.5f, 0.5f, 60},
-                                          {0.6f, 0.5f, 90},
-                                          {0.9f, 0.4f, 150},
-                                          {0.3f, 0.7f, 25},
-                                          {0.6f, 0.5f, 35},
-                                          {1, 0.3f, 50},
-                                          {0.9f, 1, 20},
-                                          {0.4f, 0, 50}}};
+constexpr std::array<Shake, 9> Shakes = {
+    {{0.3f, 15}, {0.5f, 60}, {0.6f, 90}, {0.9f, 150}, {0.3f, 25}, {0.6f, 35}, {1, 50}, {0.9f, 20}, {0.4f, 50}}};
 static_assert(Shakes.size() == size_t(Haptic::SoftImpact) + 1);
 
 class RumbleVibration : public Device::Vibration {
@@ -33,31 +24,14 @@ class RumbleVibration : public Device::Vibration {
         SDL_HapticClose(m_haptic);
         SDL_QuitSubSystem(SDL_INIT_HAPTIC);
     }
-    void Vibrate() override { Run({1, 0.5f, 400}); }
+    void Vibrate() override { Run({1, 400}); }
     void Play(Haptic pattern) override { Run(Shakes[size_t(pattern)]); }
     // Higher frequencies give shorter pulses.
-    void Pulse(float amplitude, float frequency) override {
-        Run({amplitude, frequency, uint32_t(60 - 40 * frequency)});
-    }
+    void Pulse(float amplitude, float frequency) override { Run({amplitude, uint32_t(60 - 40 * frequency)}); }
 
   private:
-    void Run(const Shake& shake) {
-        if ((SDL_HapticQuery(m_haptic) & SDL_HAPTIC_LEFTRIGHT) == 0) { // a single motor
-            SDL_HapticRumblePlay(m_haptic, shake.Strength, shake.Milliseconds);
-            return;
-        }
-        const auto motor = [&](float share) { return uint16_t(0xffff * shake.Strength * std::min(1.f, 2 * share)); };
-        SDL_HapticEffect effect = {};
-        effect.leftright = {SDL_HAPTIC_LEFTRIGHT, shake.Milliseconds, motor(1 - shake.Sharpness),
-                            motor(shake.Sharpness)};
-        if (m_effect < 0)
-            m_effect = SDL_HapticNewEffect(m_haptic, &effect);
-        else
-            SDL_HapticUpdateEffect(m_haptic, m_effect, &effect);
-        SDL_HapticRunEffect(m_haptic, m_effect, 1);
-    }
+    void Run(Shake shake) { SDL_HapticRumblePlay(m_haptic, shake.Strength, shake.Milliseconds); }
     SDL_Haptic* m_haptic;
-    int m_effect = -1; // for both motors; -1: none yet
 };
 
 } // namespace
