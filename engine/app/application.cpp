@@ -90,18 +90,19 @@ void SaveAll() {
 struct Application::Data {
     ApplicationOptions Options;
     SDL_Window* Window = nullptr;
-    SDL_GLContext Context = nullptr;
     std::unique_ptr<engine::Pipeline> Pipeline;
     std::unique_ptr<InterfaceDrawer> Interface; // null: headless
     FrameTimes Times;
     FrameFigures Figures;
     bool Quits = false;
-    double IdleTime = 0; // seconds since the last press
+    bool IsPaused = false; // in the background of a phone
+    double IdleTime = 0;   // seconds since the last press
     FrameSkipper Skipper;
 
     void OpenWindow();
     void ShrinkToScreen();
     void TakeEvents(Application& app);
+    void RestoreGraphics();
     void Record(const Application& app);
     void Draw();
     bool IsHidden() const { return Window && SDL_GetWindowFlags(Window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED); }
@@ -127,8 +128,7 @@ void Application::Data::OpenWindow() {
                               Options.Height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
     Check(Window);
     if (Options.FitsScreen) ShrinkToScreen();
-    Context = SDL_GL_CreateContext(Window);
-    Check(Context);
+    Check(SDL_GL_CreateContext(Window));
 }
 
 Application::Application(const ApplicationOptions& options) : m_data(new Data) {
@@ -157,8 +157,10 @@ Application::~Application() {
     SaveAll();
     m_data->Interface.reset();
     m_data->Pipeline.reset();
-    if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
-    if (m_data->Window) SDL_DestroyWindow(m_data->Window);
+    if (m_data->Window) {
+        SDL_GL_DeleteContext(SDL_GL_GetCurrentContext()); // may be a later one, see RestoreGraphics
+        SDL_DestroyWindow(m_data->Window);
+    }
     SDL_Quit();
     common::EndLifetime(common::Lifetime::Game);
 }
@@ -195,8 +197,18 @@ void Application::Run() {
     Scene::Quit();
 }
 
+// Phones may have taken the graphics context away in the background. SDL has replaced it then.
+void Application::Data::RestoreGraphics() {
+    Interface.reset(); // first, as the new context may use its ids again
+    GraphicsDevice::Current().Restore();
+    Interface = std::make_unique<InterfaceDrawer>();
+    Skipper = {}; // the window is empty
+}
+
 void Application::Data::TakeEvents(Application& app) {
     Input::BeginFrame();
+    // On phones SDL_PollEvent blocks until the game returns, but only some frames after the event.
+    if (IsPaused) GraphicsDevice::Current().Save();
     glm::vec2 size = app.WindowSize();
     for (SDL_Event event; SDL_PollEvent(&event);) {
         if (event.type == SDL_QUIT) Quits = true;
@@ -205,19 +217,12 @@ void Application::Data::TakeEvents(Application& app) {
                 Window, SDL_GetWindowFlags(Window) & SDL_WINDOW_FULLSCREEN_DESKTOP ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
         if (event.type == SDL_WINDOWEVENT) Speech::Pause(IsHidden()); // the sign of an open microphone can't be seen
         if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
-            bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
-            if (!isPaused && Interface) {
-                Interface.reset();
-                GraphicsDevice::Current().Restore();
-                Interface = std::make_unique<InterfaceDrawer>();
-            }
-            Guarded("Pausing", [&] { app.OnPause.Raise(isPaused); });
-            Scene::Pause(isPaused);
-            Audio::Pause(isPaused);
-            if (isPaused) {
-                SaveAll(); // the system may kill the program in the background without notice
-                GraphicsDevice::Current().Save();
-            }
+            IsPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
+            if (!IsPaused && Interface) RestoreGraphics();
+            Guarded("Pausing", [&] { app.OnPause.Raise(IsPaused); });
+            Scene::Pause(IsPaused);
+            Audio::Pause(IsPaused);
+            if (IsPaused) SaveAll(); // the system may kill the program in the background without notice
         }
         if (!HandleByInterface(event)) Input::HandleEvent(event, size);
     }

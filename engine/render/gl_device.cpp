@@ -156,6 +156,7 @@ class GlDevice final : public GraphicsDevice {
         glActiveTexture(GL_TEXTURE0 + LastUnit);
         glBindTexture(GL_TEXTURE_2D, texture.Id());
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.Width(), texture.Height(), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+        m_savedPixels.erase(texture.Id());
     }
     void FreeTexture(uint32_t id) override {
         auto found = m_textures.find(id);
@@ -222,9 +223,10 @@ class GlDevice final : public GraphicsDevice {
     }
 
     void Save() override {
-        for (const auto& [id, mesh] : m_meshes) m_savedMeshes[id] = Read(mesh);
-        for (const auto& [id, texture] : m_textures) // the others are drawn anew in each frame
-            if (!texture.Frame) m_savedPixels[id] = Read(texture);
+        for (const auto& [id, mesh] : m_meshes)
+            if (!m_savedMeshes.contains(id)) m_savedMeshes[id] = Read(mesh);
+        for (const auto& [id, texture] : m_textures) // those with framebuffers are drawn anew in each frame
+            if (!texture.Frame && !m_savedPixels.contains(id)) m_savedPixels[id] = Read(texture);
     }
     void Restore() override {
         const auto meshes = std::exchange(m_savedMeshes, {});

@@ -28,7 +28,7 @@ class GraphicsDevice {
     virtual std::vector<uint8_t> Read(const Texture& texture) = 0; // RGBA, bottom row first
     virtual std::vector<uint8_t> ReadWindow() = 0;
     // Phones may take the graphics context away while the game is in the background. Save copies the resources to
-    // memory; if the context is a new one, Restore creates them again, with the same ids.
+    // memory that it hasn't copied yet; if the context is a new one, Restore creates them again, with the same ids.
     virtual void Save() = 0;
     virtual void Restore() = 0;
 

@@ -25,27 +25,39 @@ TEST(GraphicsContext, ANewOneShowsTheSamePicture) {
         GTEST_SKIP() << "no OpenGL here: " << error.what();
     }
     NewObject("Eye").Add<Camera>().LookAt({0, 3, -4}, {0, 1, 0});
-    NewObject("Thing").Add<ModelRenderer>().model = "Barrel";
     Object& canvas = NewObject("Interface");
     canvas.Add<Canvas>();
-    Object& portrait = NewObject("Portrait", &canvas);
-    portrait.Rect = std::make_unique<Rect>();
-    portrait.Add<RawImage>().Texture = app->GetPipeline().DrawModel("Hedda", Pipeline::Portrait::Head, 64, 64);
+    auto show = [&](const std::string& model, float x) {
+        Object& thing = NewObject(model);
+        thing.Position.x = x;
+        thing.Add<ModelRenderer>().model = model;
+        Object& portrait = NewObject("Portrait", &canvas);
+        portrait.Rect = std::make_unique<Rect>();
+        portrait.Rect->Position.x = 90 * x;
+        portrait.Add<RawImage>().Texture = app->GetPipeline().DrawModel(model, Pipeline::Portrait::Whole, 64, 64);
+    };
     auto send = [&](uint32_t type) {
         SDL_Event event{};
         event.type = type;
         SDL_PushEvent(&event);
         app->Frame(0);
     };
-    app->Frame(0);
-    const std::vector<uint8_t> before = app->Picture();
-    send(SDL_APP_WILLENTERBACKGROUND);
-    SDL_Window* window = SDL_GL_GetCurrentWindow();
-    SDL_GL_DeleteContext(SDL_GL_GetCurrentContext());
-    SDL_GL_CreateContext(window);
-    glClear(GL_COLOR_BUFFER_BIT); // the window still has the old picture
-    send(SDL_APP_DIDENTERFOREGROUND);
-    EXPECT_TRUE(app->Picture() == before);
+    show("Barrel", 0);
+    float x = -1;
+    for (const char* late : {"Ilmari", "Hedda"}) {
+        send(SDL_APP_WILLENTERBACKGROUND);
+        show(late, x); // SDL stops the game only some frames after the event
+        x = 1;
+        app->Frame(0);
+        const std::vector<uint8_t> before = app->Picture();
+        app->Frame(0);
+        SDL_Window* window = SDL_GL_GetCurrentWindow();
+        SDL_GL_DeleteContext(SDL_GL_GetCurrentContext());
+        SDL_GL_CreateContext(window);
+        glClear(GL_COLOR_BUFFER_BIT); // the window still has the old picture
+        send(SDL_APP_DIDENTERFOREGROUND);
+        EXPECT_TRUE(app->Picture() == before) << late;
+    }
 }
 
 } // namespace engine
