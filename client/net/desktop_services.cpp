@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -209,7 +210,9 @@ Crash& s_crash = *new Crash; // never destroyed: the game may crash while it qui
 
 // Signal handler. Only async-signal-safe calls: a crash may leave the heap damaged or locked.
 void WriteCrashFile(int signal) {
-    alarm(5); // ends the game if the call stack needs a lock that is held
+    static std::atomic_flag isWriting;
+    while (isWriting.test_and_set()) pause(); // worker threads often crash together: the first one reports
+    alarm(5); // ends the game if the call stack needs a lock that is held, or this handler crashes
     const int file = open(s_crash.File.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     for (const std::string_view text : {std::string_view(sigabbrev_np(signal)), std::string_view(" "),
                                         std::string_view(s_crash.Error), std::string_view("\n")})
@@ -217,6 +220,7 @@ void WriteCrashFile(int signal) {
     void* calls[48];
     backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), file);
     close(file);
+    std::signal(signal, SIG_DFL);
     raise(signal); // its default action follows, such as a core dump
 }
 
@@ -240,7 +244,7 @@ void HandleCrashes() {
     sigaltstack(&stack, nullptr);
     struct sigaction handler = {}, present;
     handler.sa_handler = &WriteCrashFile;
-    handler.sa_flags = SA_ONSTACK | int(SA_RESETHAND);
+    handler.sa_flags = SA_ONSTACK;
     for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
         if (sigaction(signal, nullptr, &present) == 0 && present.sa_handler == SIG_DFL) // sanitizers have their own
             sigaction(signal, &handler, nullptr);

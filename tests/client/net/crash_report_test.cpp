@@ -1,6 +1,8 @@
 #include <sys/wait.h>
 
 #include <csignal>
+#include <thread>
+#include <vector>
 
 #include "client/framework/game_setting.h"
 #include "client/net/platform_services.h"
@@ -17,6 +19,10 @@ static int Overflow(const volatile int* above) {
     const volatile int own = *above + 1;
     return own == 0 ? 0 : Overflow(&own) + own;
 }
+static void CrashTogether() {
+    std::vector<std::jthread> workers;
+    for (int i = 0; i < 4; ++i) workers.emplace_back([] { *static_cast<volatile int*>(nullptr) = 1; });
+}
 static void Fail() { throw common::DataError("/home/Ann Lee/table.json is damaged"); }
 
 TEST_F(CrashReportTest, TheNextStartSendsThem) {
@@ -30,6 +36,7 @@ TEST_F(CrashReportTest, TheNextStartSendsThem) {
     for (const Case& c : {
              Case{SIGSEGV, "SEGV \\n", [] { *static_cast<volatile int*>(nullptr) = 1; }},
              Case{SIGSEGV, "SEGV \\n", [] { Overflow(&s_depth); }},
+             Case{SIGSEGV, "SEGV \\n", &CrashTogether},
              Case{SIGABRT, "ABRT \\n", [] { std::abort(); }},
              Case{SIGABRT, "ABRT table.json is damaged\\n", []() noexcept { Fail(); }},
          }) {
