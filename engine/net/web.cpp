@@ -111,16 +111,6 @@ struct WebCall::State {
         return 0;
     }
 
-    // Kept connections are dead once the device has another address. Without an acknowledgement they end after this
-    // timeout, and the library repeats the request on a new one.
-    static int OnSocket(void*, curl_socket_t socket, curlsocktype) {
-#ifdef TCP_USER_TIMEOUT
-        const int timeout = 4000; // ms
-        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeout, sizeof timeout);
-#endif
-        return CURL_SOCKOPT_OK;
-    }
-
     void Start() {
         Curl = curl_easy_init();
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
@@ -132,7 +122,6 @@ struct WebCall::State {
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_SOCKOPTFUNCTION, &OnSocket);
         set(CURLOPT_ERRORBUFFER, ErrorText);
         set(CURLOPT_TIMEOUT_MS, long(Request.Timeout));
         set(CURLOPT_PRIVATE, this);
@@ -235,7 +224,19 @@ class Worker {
         for (Call& call : cancelled)
             if (call->Curl) End(call->Curl, WebError::Cancelled, "Cancelled");
     }
+    // Kept connections are dead once the device has another address. Without an acknowledgement they end after this
+    // timeout, and the library repeats the request on a new one. New ones have the request's own timeout: a network may
+    // be gone for longer.
+    static void LimitKeptConnection([[maybe_unused]] CURL* curl) {
+#ifdef TCP_USER_TIMEOUT
+        const int timeout = 4000; // ms
+        curl_socket_t socket = CURL_SOCKET_BAD;
+        curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &socket);
+        setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeout, sizeof timeout);
+#endif
+    }
     void Finish(CURL* curl, CURLcode code) {
+        LimitKeptConnection(curl);
         const char* text = m_calls[curl]->ErrorText;
         if (code == CURLE_OK) return End(curl, WebError::None, {});
         End(curl,
