@@ -202,16 +202,16 @@ class DesktopAuth : public AuthService {
 // --- Analytics and crash reports
 
 struct Crash {
-    std::string File;                     // sent at the next start
-    std::string Error;                    // that was never caught; empty: another crash
+    std::string File;  // sent at the next start
+    std::string Error; // that was never caught; empty: another crash
+    std::atomic_flag IsWriting;
     std::array<char, 1 << 16> Stack = {}; // of the signal handler, as the main thread's own may have overflowed
 };
 Crash& s_crash = *new Crash; // never destroyed: the game may crash while it quits
 
 // Signal handler. Only async-signal-safe calls: a crash may leave the heap damaged or locked.
 void WriteCrashFile(int signal) {
-    static std::atomic_flag isWriting;
-    while (isWriting.test_and_set()) pause(); // worker threads often crash together: the first one reports
+    while (s_crash.IsWriting.test_and_set()) pause(); // worker threads often crash together: the first one reports
     alarm(5); // ends the game if the call stack needs a lock that is held, or this handler crashes
     const int file = open(s_crash.File.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     for (const std::string_view text : {std::string_view(sigabbrev_np(signal)), std::string_view(" "),
