@@ -41,10 +41,10 @@ std::string ServerKey(std::string_view key) {
 std::string EarlierServerKey(std::string_view key) { return std::string(key) + " " + s_givenUrl; }
 
 void SetServerUrl(std::string url, bool isOwn) {
+    if (url.ends_with('/')) url.pop_back();
     s_givenUrl = url;
     // Written alike, since accounts are stored by the server's address.
     for (char& letter : url) letter = char(std::tolower(uint8_t(letter)));
-    if (url.ends_with('/')) url.pop_back();
     if (url.starts_with("https://") && url.ends_with(":443")) url.resize(url.size() - 4);
     const bool isPlain = url.starts_with("http://");
     if (!url.empty() && !isPlain && !url.starts_with("https://"))

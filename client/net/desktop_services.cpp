@@ -93,8 +93,9 @@ class DesktopAuth : public AuthService {
         std::string kept = engine::Credentials::Get(SessionKey());
         if (kept.empty()) { // no stored session: return to the guest account that was used here before
             kept = engine::Credentials::Get(GuestKey());
-            if (kept.empty() && engine::Settings::GetInt(GameSetting::EarlierServerKey("profile_auth_has_login")) == 0)
-                kept = engine::Credentials::Get(GameSetting::EarlierServerKey("Auth-Session-Token"));
+            const bool isNamed = engine::Settings::GetInt(GameSetting::EarlierServerKey("profile_auth_has_login")) != 0;
+            const char* earlier = isNamed ? "Auth-Guest-Token" : "Auth-Session-Token";
+            if (kept.empty()) kept = engine::Credentials::Get(GameSetting::EarlierServerKey(earlier));
             engine::Settings::SetInt(HasLoginKey(), 0);
         }
         kept.empty() ? body.Null() : body.Value(kept);
