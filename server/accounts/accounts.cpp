@@ -246,6 +246,26 @@ std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     return users;
 }
 
+// For an account saved by an older server, for which all heroes share one mastery.
+static void RestoreProgress(Account& account, const StoredProgress& before) {
+    Profile& profile = account.Data;
+    BattleNumbers& numbers = profile.Result;
+    const HeroMastery shared{0, numbers.MasteryScore, numbers.MasteryMaxScore};
+    profile.Mastery = before.Mastery;
+    const auto chosen = std::ranges::find(profile.Mastery, profile.AvatarId, &HeroMastery::HeroId);
+    if (chosen != profile.Mastery.end()) {
+        numbers.MasteryScore = std::max(shared.Score, chosen->Score);
+        numbers.MasteryMaxScore = std::max(shared.MaxScore, chosen->MaxScore);
+        profile.Mastery.erase(chosen);
+    }
+    for (const int32_t hero : profile.Heroes)
+        if (hero != profile.AvatarId && std::ranges::count(profile.Mastery, hero, &HeroMastery::HeroId) == 0)
+            profile.Mastery.push_back({hero, shared.Score, shared.MaxScore});
+    for (const TaskProgress& task : before.Tasks)
+        if (std::ranges::count(numbers.TaskList, task.Id, &TaskProgress::Id) == 0) numbers.TaskList.push_back(task);
+    profile.GiftDays = account.DaysBack;
+}
+
 void Accounts::Load(Stored stored) {
     for (auto& [user, account] : stored.Accounts) {
         Profile& data = account->Data;
@@ -256,10 +276,7 @@ void Accounts::Load(Stored stored) {
             data.SkinId = data.AvatarId * 100 + 1;
         }
         if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
-        if (data.Mastery.empty()) // saved when all heroes shared it
-            for (int32_t hero : data.Heroes)
-                if (hero != data.AvatarId)
-                    data.Mastery.push_back({hero, data.Result.MasteryScore, data.Result.MasteryMaxScore});
+        if (data.SeasonStart == 0) RestoreProgress(*account, stored.Progress[user]);
         if (!std::exchange(data.BuysHeroes, true)) // saved when heroes and skins were free: the player keeps them
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || (item.Type == "SKIN" && item.Source != "Pay"))

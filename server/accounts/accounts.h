@@ -116,6 +116,14 @@ struct StoredAnswer {
     RECORD(StoredAnswer, 0, Number, Asked, Before, Behind, HasProfile)
 };
 
+// Progress that older servers drop when they save an account. It is also stored in a table of its own, so that it
+// survives if one takes over for a while.
+struct StoredProgress {
+    std::vector<HeroMastery> Mastery; // of all heroes
+    std::vector<TaskProgress> Tasks;
+    RECORD(StoredProgress, 0, Mastery, Tasks)
+};
+
 struct Account {
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
@@ -233,7 +241,8 @@ class Accounts {
         std::map<int32_t, Squad> Squads;
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
-        Tokens Access, Refresh, Sessions; // expiry times by the system clock
+        Tokens Access, Refresh, Sessions;           // expiry times by the system clock
+        std::map<int32_t, StoredProgress> Progress; // by user
         ReportLists Reports;
         void Put(const std::string& table, const std::string& id, const std::string& text); // DataError: invalid JSON
     };

@@ -34,8 +34,14 @@ Accounts::Rows Accounts::NextChanges() {
         Account* account = Find(user);
         std::string text = account ? common::ToJson(*account) : "";
         const size_t hash = std::hash<std::string>()(text);
-        if (!account || std::exchange(account->StoredHash, hash) != hash)
-            rows[{"Accounts", TextOf(user)}] = std::move(text);
+        if (account && std::exchange(account->StoredHash, hash) == hash) continue;
+        rows[{"Accounts", TextOf(user)}] = std::move(text);
+        std::string& progress = rows[{"Progress", TextOf(user)}];
+        if (!account) continue;
+        const Profile& data = account->Data;
+        StoredProgress all{data.Mastery, data.Result.TaskList};
+        all.Mastery.push_back({data.AvatarId, data.Result.MasteryScore, data.Result.MasteryMaxScore});
+        progress = common::ToJson(all);
     }
     auto add = [&rows, ahead = ServerClock::Unix() - m_clock.Now()](const char* table, auto& changed, const auto& all) {
         for (const auto& id : std::exchange(changed, {})) {
@@ -75,6 +81,8 @@ void Accounts::Stored::Put(const std::string& table, const std::string& id, cons
         read(Logins[id]);
     } else if (table == "Platforms") {
         read(Platforms[id]);
+    } else if (table == "Progress") {
+        read(Progress[std::stoi(id)]);
     } else if (table == "Access" || table == "Refresh" || table == "Sessions") {
         read((table == "Access" ? Access : table == "Refresh" ? Refresh : Sessions)[id]);
     } else {

@@ -158,6 +158,7 @@ void BeginDay(const Services& services, Account& account) {
     account.Data.Result.Stamina = 1; // never used up: season experience has no limit
     const int64_t day = services.Today(), before = std::exchange(account.TaskDay, day);
     // Not only on a new day, as the tables may have changed.
+    AddMastery(services.Tables, account.Data, 0);
     RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
     BeginSeason(services.Tables, account.Data, services.SeasonStart());
     if (before == day) return;

@@ -609,6 +609,7 @@ TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
     EXPECT_GT(Me.Mastery.front().Score, second.Score);
 
     Me.Mastery.clear(); // stored when all heroes shared it
+    Me.SeasonStart = 0;
     Me.Heroes = {first, 1003};
     Restart(All.Accounts);
     Profile& loaded = All.Accounts.All().begin()->second->Data;
@@ -616,6 +617,29 @@ TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
         ChooseHero(All.Tables, loaded, hero);
         EXPECT_EQ(loaded.MasteryLevel, level) << hero;
     }
+}
+
+TEST_F(Prizes, ProgressSurvivesAnOlderServer) {
+    const int32_t user = Me.UserId, first = Me.AvatarId;
+    AddMastery(All.Tables, Me, 500);
+    ChooseHero(All.Tables, Me, 1002);
+    AddMastery(All.Tables, Me, 40);
+    Me.Result.TaskList.back().Progress = 1;
+    Accounts::Stored stored;
+    for (const auto& [row, text] : All.Accounts.NextChanges())
+        if (!text.empty()) stored.Put(row.first, row.second, text);
+    Profile& older = stored.Accounts.at(user)->Data; // as that server saves it
+    older.SeasonStart = 0;
+    older.Mastery.clear();
+    older.AvatarId = first;
+    older.Result.MasteryScore = 60;
+    older.Result.TaskList.pop_back();
+    All.Accounts.Load(std::move(stored));
+    Profile& loaded = All.Accounts.Find(user)->Data;
+    EXPECT_EQ(loaded.Result.TaskList.back().Progress, 1) << "a task that the older server doesn't have";
+    EXPECT_EQ(loaded.Result.MasteryScore, 500);
+    ChooseHero(All.Tables, loaded, 1002);
+    EXPECT_EQ(loaded.Result.MasteryScore, 40);
 }
 
 TEST_F(Prizes, AHeroLevelCostsCoinsAndEnergy) {
