@@ -232,7 +232,7 @@ static bool HasProgress(const Account& account) {
 std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= CleanupThreshold) return users;
-    const int64_t now = ServerClock::Unix() + m_clock.Skipped;
+    const int64_t now = m_begun + m_clock.Now();
     auto next = m_accounts.upper_bound(m_lastChecked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_lastChecked = next->first;
@@ -289,7 +289,9 @@ void Accounts::Load(Stored stored) {
     const int64_t now = ServerClock::Unix();
     int64_t last = 0; // the latest sign-in
     for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLifetime);
-    const bool wasOff = last > 0 && now - last > 24 * Hour; // tokens couldn't be renewed, so they live longer
+    // Nobody could sign in and renew tokens, so they and inactive accounts live longer.
+    const bool wasOff = last > 0 && now - last > 24 * Hour;
+    m_begun = (wasOff ? last : now) - ServerClock::Steady() / 1000;
     for (auto [tokens, book] :
          {std::pair(&stored.Access, &m_access), {&stored.Refresh, &m_refresh}, {&stored.Sessions, &m_sessions}}) {
         std::erase_if(*tokens, hasNoAccount);

@@ -116,6 +116,14 @@ struct StoredAnswer {
     RECORD(StoredAnswer, 0, Number, Asked, Before, Behind, HasProfile)
 };
 
+// What a new season resets.
+struct SeasonProgress {
+    int64_t Start = 0; // 0: none
+    int32_t Level = 1, Exp = 0, Stars = 0;
+    std::vector<OwnedItem> Passes = {};
+    RECORD(SeasonProgress, 0, Start, Level, Exp, Stars, Passes)
+};
+
 // Progress that older servers drop when they save an account. It is also stored in a table of its own, so that it
 // survives if one takes over for a while.
 struct StoredProgress {
@@ -134,14 +142,16 @@ struct Account {
     int32_t BotStrength = 100;             // strength of the bots that the player meets, see BotStrength
     // BotStrength for battles between two sides; below 100 the bots on the player's own side are stronger.
     int32_t SideStrength = 100;
-    int64_t TaskDay = 0;               // day number of the current daily tasks
+    int64_t TaskDay = 0;               // number of the current day, see Services::Today
+    int64_t LaterDay = 0;              // has begun already, before the system clock was set back
+    SeasonProgress OtherSeason;        // goes on if the system clock turns out to have been wrong
     int32_t DaysBack = 0;              // counts days with a visit after the first; selects the daily gift
     int64_t OfflineSince = 0;          // ms since 1970
     std::vector<StoredAnswer> Answers; // the latest ones, the oldest first
     std::string Login, Platform;       // keys of the account's entries in Logins and Platforms; empty: none
     size_t StoredHash = 0;             // hash of the JSON last written to the file
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
-           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
+           BotStrength, SideStrength, TaskDay, LaterDay, OtherSeason, DaysBack, OfflineSince, Answers)
 
     bool IsGuest() const { return Login.empty() && Platform.empty(); } // can come back only with a session token
 };
@@ -279,6 +289,8 @@ class Accounts {
     int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing
     int32_t m_lastUser = 100000;
     int32_t m_lastChecked = 0; // by NextInactive
+    // Unix time at which m_clock was 0, in ms. A jump of the system clock must not make accounts inactive.
+    int64_t m_begun = ServerClock::Unix() - ServerClock::Steady() / 1000;
 };
 
 } // namespace server

@@ -104,17 +104,32 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
     return true;
 }
 
-// Each season starts at its first level.
-static void BeginSeason(const ServerTables& tables, Profile& profile, int64_t start) {
-    if (start <= profile.SeasonStart) return;                   // also if the system clock was set back
-    if (std::exchange(profile.SeasonStart, start) == 0) return; // saved before seasons had an end: the level counts
-    profile.Result.SeasonLevel = 1;
-    profile.SeasonExp = profile.SeasonStars = 0;
-    std::erase_if(profile.Items, [&](const OwnedItem& owned) {
+// Each season starts at its first level. If the system clock was wrong, the former one goes on.
+static void BeginSeason(const ServerTables& tables, Account& account, int64_t start) {
+    Profile& profile = account.Data;
+    int32_t& level = profile.Result.SeasonLevel;
+    SeasonProgress& other = account.OtherSeason;
+    if (profile.SeasonStart == 0) profile.SeasonStart = other.Start = start; // saved before seasons had an end
+    if (start == profile.SeasonStart) return;
+    if (start < std::min(profile.SeasonStart, other.Start)) return; // the clock is behind
+    const auto passes = std::ranges::stable_partition(profile.Items, [&](const OwnedItem& owned) {
         const ItemRow* item = tables.ItemOf(owned.ItemId);
-        return item && item->IsPass();
+        return !item || !item->IsPass();
     });
-    RenewTasks(tables, profile, "Season");
+    SeasonProgress last{profile.SeasonStart, level, profile.SeasonExp, profile.SeasonStars};
+    last.Passes.assign(passes.begin(), passes.end());
+    const bool isNew = start != other.Start;
+    const SeasonProgress next = isNew ? SeasonProgress{start} : other;
+    other = last;
+    profile.SeasonStart = start;
+    level = next.Level;
+    profile.SeasonExp = next.Exp;
+    profile.SeasonStars = next.Stars;
+    if (start > last.Start || !next.Passes.empty()) { // else it was bought while the clock was ahead
+        profile.Items.erase(passes.begin(), passes.end());
+        profile.Items.insert(profile.Items.end(), next.Passes.begin(), next.Passes.end());
+    }
+    if (isNew) RenewTasks(tables, profile, "Season");
 }
 
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {
@@ -157,11 +172,13 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
 void BeginDay(const Services& services, Account& account) {
     account.Data.Result.Stamina = 1; // never used up: season experience has no limit
     const int64_t day = services.Today(), before = std::exchange(account.TaskDay, day);
+    if (day < before) account.LaterDay = before;
+    const bool isNew = day > before && day != account.LaterDay;
     // Not only on a new day, as the tables may have changed.
     AddMastery(services.Tables, account.Data, 0);
-    RenewTasks(services.Tables, account.Data, before == day ? "" : "Daily");
-    BeginSeason(services.Tables, account.Data, services.SeasonStart());
-    if (before == day) return;
+    RenewTasks(services.Tables, account.Data, isNew ? "Daily" : "");
+    BeginSeason(services.Tables, account, services.SeasonStart());
+    if (!isNew) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // not collected in time
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];

@@ -498,10 +498,27 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     EXPECT_EQ(Me.TotalStars, 7);
     EXPECT_EQ(Me.Gold, gold);
     Give(All.Tables, Me, Pass, 1);
-    for (const int64_t change : {-length, length}) { // the system clock is wrong for a while
-        All.Clock.Skipped += change;
-        BeginDay(All, Who);
+    AddSeasonExp(All.Tables, Me, 130);
+    AddStars(All.Tables, Me, 3);
+    for (const int64_t error : {-9 * length, -length, length, 6 * length}) { // the system clock is wrong for a while
+        for (const int64_t change : {error, -error}) {
+            All.Clock.Skipped += change;
+            BeginDay(All, Who);
+        }
+        EXPECT_EQ(Me.Result.SeasonLevel, 2) << error;
+        EXPECT_EQ(Me.SeasonExp, 30);
+        EXPECT_EQ(Me.SeasonStars, 3);
         EXPECT_EQ(CountOf(Pass), 1);
+    }
+}
+
+TEST_F(Prizes, EachDayBeginsOnce) {
+    constexpr int64_t Day = 24 * 3'600'000;
+    // The system clock is wrong by a day or half a year for a while.
+    for (auto [days, gifts] : {std::pair(1, 1), {-1, 1}, {1, 1}, {183, 2}, {-183, 2}, {1, 3}, {-183, 3}, {183, 3}}) {
+        All.Clock.Skipped += days * Day;
+        BeginDay(All, Who);
+        EXPECT_EQ(Who.DaysBack, gifts) << days;
     }
 }
 

@@ -406,6 +406,21 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
+TEST_F(ServicesTest, NobodyIsInactiveWhileTheServerIsOff) {
+    const int32_t user = Guest().Account->Data.UserId;
+    Accounts::Stored stored;
+    for (const auto& [row, text] : All.Accounts.NextChanges())
+        if (!text.empty()) stored.Put(row.first, row.second, text);
+    constexpr int64_t Month = 30ll * 24 * 3'600'000;
+    stored.Accounts.at(user)->OfflineSince -= Month;
+    for (auto& [hash, session] : stored.Sessions) session.Until -= Month;
+    All.Accounts.Load(std::move(stored));
+    All.Accounts.CleanupThreshold = 0;
+    EXPECT_TRUE(All.Accounts.NextInactive(10).empty());
+    All.Clock.Skipped += Month;
+    EXPECT_EQ(All.Accounts.NextInactive(10).size(), 1u);
+}
+
 TEST_F(ServicesTest, OnlyTheLatestReportsAreKept) {
     for (int i = 0; i <= 1000; ++i) All.Accounts.AddReport("Crashes", std::to_string(i));
     const auto& crashes = All.Accounts.Reports().at("Crashes");
