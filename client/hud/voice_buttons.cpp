@@ -6,6 +6,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/voice_chat.h"
 #include "client/widgets/duv_button.h"
+#include "client/widgets/press_by_key.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/text.h"
 
@@ -68,8 +69,8 @@ class SpeakerNames : public Component {
 };
 COMPONENT(SpeakerNames, Component, names)
 
-// Shows how many others can hear the player, and closes the microphone. On all pages; in battles its button turns red
-// instead.
+// Shows how many others can hear the player, and closes the microphone. On all pages; where the battle's button for it
+// is in sight, that one turns red instead.
 class MicSign : public Component {
   public:
     Ref<Object> node;
@@ -77,8 +78,7 @@ class MicSign : public Component {
 
     void OnFrame() override {
         const VoiceButtons* battle = VoiceButtons::Instance.Get();
-        const bool hasButton = battle && battle->voice1Btn->Owner().IsActiveInScene();
-        SetShown(node, VoiceChatUtil::IsMicOpen() && !hasButton);
+        SetShown(node, VoiceChatUtil::IsMicOpen() && !(battle && IsReached(battle->voice1Btn->Owner())));
         const size_t others = VoiceChatUtil::Others().size();
         if (others > 0) countText->text = std::to_string(others); // 0 while the channel changes
     }

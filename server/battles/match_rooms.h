@@ -20,7 +20,8 @@ class MatchRooms final : public UserPort {
     // The room for a client of this version. Null if the battle has another version, as the client would simulate it
     // differently; if the client is newer, the user's place is given up.
     MatchRoom* RoomOf(int32_t user, int32_t version);
-    void GiveUp(int32_t user); // removes the user from their battle
+    MatchRoom* Entered(int32_t user); // the room that the user's connection has joined; null: none
+    void GiveUp(int32_t user);        // removes the user from their battle
     void Advance();
     int64_t Pause() const; // microseconds until the next Advance is due
     void Clear();
@@ -29,7 +30,6 @@ class MatchRooms final : public UserPort {
 
   private:
     void OnPacket(int32_t user, uint8_t type, wire::PacketReader& fields) override;
-    MatchRoom* Entered(int32_t user);
     void Close(MatchRoom& room, bool isBroken);
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;

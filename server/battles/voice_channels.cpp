@@ -1,6 +1,7 @@
 #include "server/battles/voice_channels.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <utility>
 
@@ -21,8 +22,12 @@ static bool IsAllowed(const SpeechPacket& packet) {
 
 bool VoiceChannels::MayJoin(int32_t user, const std::string& channel) const {
     if (!m_services.Options.HasVoice || channel.empty()) return false;
-    const MatchRoom* battle = m_services.Matches->RoomOf(user);
-    return channel == m_services.Teams->VoiceChannel(user) || (battle && channel == battle->VoiceChannel(user));
+    if (channel == m_services.Teams->VoiceChannel(user)) return true;
+    MatchRooms& battles = *m_services.Matches;
+    // After its end, a battle lasts for those who still stand in it.
+    return std::ranges::any_of(std::array{battles.RoomOf(user), battles.Entered(user)}, [&](const MatchRoom* battle) {
+        return battle && channel == battle->VoiceChannel(user);
+    });
 }
 
 std::string VoiceChannels::NewToken(int32_t user, const std::string& channel) {
