@@ -28,6 +28,7 @@ static constexpr int MaxUnanswered = 10;                 // received datagrams t
 static constexpr QuicTime Second = 1'000'000'000;        // ns
 static constexpr QuicTime ClosingTime = 10 * Second;     // for reliable messages to be acknowledged before the close
 static constexpr size_t MaxHandshakes = 500;             // incomplete ones; beyond that, clients get a Retry
+static constexpr size_t ConnectionSize = 40'000;         // bytes of memory, roughly
 static constexpr int ShutdownTime = 300;                 // ms
 
 // Monotonic, and includes the time while the device is suspended.
@@ -144,11 +145,13 @@ void UdpEndpoint::Serve() {
     if (!m_options.HasThread) ServeOnce();
 }
 bool UdpEndpoint::Poll(UdpEvent& event) {
-    if (m_arrived.empty()) {
+    if (m_arrived.empty() && !m_isPolling) {
         std::lock_guard lock(m_mutex);
         m_arrived.swap(m_events);
+        m_waiting = 0;
     }
-    if (m_arrived.empty()) return false;
+    m_isPolling = !m_arrived.empty();
+    if (!m_isPolling) return false;
     event = std::move(m_arrived.front());
     m_arrived.pop_front();
     return true;
@@ -159,6 +162,7 @@ UdpTraffic UdpEndpoint::Traffic() const {
 }
 void UdpEndpoint::Raise(UdpEvent event) {
     std::lock_guard lock(m_mutex);
+    m_waiting += sizeof event + event.Data.size() + (event.What == UdpEvent::Kind::Handshake ? ConnectionSize : 0);
     m_events.push_back(std::move(event));
 }
 
@@ -180,13 +184,15 @@ void UdpEndpoint::Run() {
 }
 void UdpEndpoint::ServeOnce() {
     std::vector<Command> commands;
+    bool isFull;
     {
         std::lock_guard lock(m_mutex);
         commands.swap(m_commands);
         m_traffic = m_counted;
+        isFull = m_socket >= 0 && m_waiting > m_options.MaxWaiting;
     }
     for (Command& command : commands) Apply(command);
-    ReceiveAll();
+    if (!isFull) ReceiveAll();
     TransmitAll();
 }
 void UdpEndpoint::CloseAll() {

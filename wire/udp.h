@@ -63,7 +63,10 @@ class UdpEndpoint {
         QuicListener::SecretOf SecretOf = {}; // looks up clients' pre-shared keys; empty: this is a client
         size_t MaxUnacknowledged = 5'000'000; // bytes; a client with more is disconnected
         size_t MaxClosing = 1000;             // connections; others end without waiting for acknowledgements
-        bool HasThread = true;                // false: the caller runs Serve, some hundred times a second
+        // Bytes of events that wait for Poll. With more, nothing is received: the kernel drops datagrams, and peers
+        // retransmit their reliable messages.
+        size_t MaxWaiting = 4'000'000;
+        bool HasThread = true; // false: the caller runs Serve, some hundred times a second
         // Called with each message as it arrives, by the endpoint's thread. True: Poll doesn't return it.
         std::function<bool(const Bytes& message)> Intercept = {};
     };
@@ -81,7 +84,7 @@ class UdpEndpoint {
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all reliable messages are acknowledged
     void Cut(int peer);                                            // without notifying the peer
     void Serve();               // receives and transmits; only for an endpoint without a thread
-    bool Poll(UdpEvent& event); // false: no more events
+    bool Poll(UdpEvent& event); // false: no more events had arrived before the first call
     UdpTraffic Traffic() const;
 
     // Holds messages back for its lifetime: sending many together costs less.
@@ -157,6 +160,7 @@ class UdpEndpoint {
     bool m_isGathering = false;
     std::vector<Command> m_gathered; // for m_commands
     std::deque<UdpEvent> m_arrived;  // from m_events, not polled yet
+    bool m_isPolling = false;        // the last call of Poll has returned an event
     // Used by the endpoint's thread.
     QuicListener m_listener;
     Peers m_peers;
@@ -170,6 +174,7 @@ class UdpEndpoint {
     mutable std::mutex m_mutex;
     std::vector<Command> m_commands;
     std::deque<UdpEvent> m_events;
+    size_t m_waiting = 0; // bytes in m_events
     UdpTraffic m_traffic;
 
     std::atomic<bool> m_ends = false;

@@ -251,6 +251,31 @@ TEST_P(Udp, ACloseWaitsForAllReliableMessages) {
     for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
 }
 
+// As in a server that hangs during a flood: its memory mustn't grow, and no reliable message may get lost.
+TEST_P(Udp, ReceivesNothingWhileTooManyEventsWait) {
+    UdpEndpoint hanging({.Address = "127.0.0.1", .SecretOf = SecretOf, .MaxWaiting = 50'000, .HasThread = GetParam()});
+    Log server{hanging};
+    auto sees = [&](Log& log, const std::string& letters) {
+        return Await([&] {
+            server.Poll();
+            log.Poll();
+            return log.Letters == letters;
+        });
+    };
+    const int out = ClientPort.Connect("127.0.0.1", hanging.Port(), "x");
+    ASSERT_TRUE(sees(server, "H"));
+    hanging.Answer(server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(sees(Client, "C"));
+    for (int i = 0; i < 1000; ++i) ClientPort.Send(out, Bytes(1000, std::byte(i)), UdpDelivery::ReliableOrdered);
+    auto hasMost = [&] {
+        hanging.Serve();
+        return hanging.Traffic().BytesIn > 600'000;
+    };
+    EXPECT_FALSE(Await(hasMost, 1000));
+    ASSERT_TRUE(sees(server, "H" + std::string(1000, 'R')));
+    for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(server.Events[i + 1].Data[0], std::byte(i));
+}
+
 TEST(UdpClose, WaitsForFewSilentClients) {
     UdpEndpoint serverPort({.Address = "127.0.0.1", .SecretOf = SecretOf, .MaxClosing = 2, .HasThread = false}), guest;
     Log server{serverPort}, client{guest};
