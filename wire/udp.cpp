@@ -171,8 +171,8 @@ void UdpEndpoint::Run() {
     std::vector<pollfd> sockets;
     while (!m_ends) {
         sockets = {{m_wake, POLLIN, 0}, {m_socket, POLLIN, 0}}; // poll ignores negative ones
-        for (const auto& [number, peer] : m_peers)
-            if (peer.IsServer()) sockets.push_back({peer.Socket, POLLIN, 0});
+        for (auto each = m_peers.begin(); m_socket < 0 && each != m_peers.end(); ++each)
+            sockets.push_back({each->second.Socket, POLLIN, 0});
         const QuicTime now = Now();
         poll(sockets.data(), sockets.size(), m_due <= now ? 0 : int((m_due - now) / 1'000'000) + 1);
         uint64_t count;
