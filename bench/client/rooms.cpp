@@ -1,5 +1,5 @@
-// Benchmark: the server's CPU time for match rooms, while clients send inputs as the game does. The clients simulate
-// nothing, and their own CPU time doesn't count.
+// Benchmark: the server's CPU time for match rooms, while clients send inputs as the game does. Their own CPU time
+// doesn't count.
 #include <malloc.h>
 #include <time.h>
 
@@ -9,91 +9,26 @@
 #include <deque>
 #include <thread>
 
-#include "client/net/network_utils.h"
+#include "bench/client/match_client.h"
 #include "common/content.h"
-#include "lockstep/assets/asset.h"
-#include "server/battles/match_rooms.h"
 #include "server/battles/matchmaking.h"
-#include "sim/model/frame.h"
-#include "sim/model/runtime_config.h"
-#include "sim/setup/map_path.h"
 #include "tests/content_folder.h"
 
 namespace {
 
-using namespace client;
-using namespace wire;
 using namespace server;
-using lockstep::SessionMessage;
 using Clock = std::chrono::steady_clock;
 
 constexpr int Rooms = 10, Places = 22;
 
-// A client with a socket of its own, as a real one has. It polls the socket once per tick: waking a thread for each
-// packet would count as the server's time.
-class Client {
-  public:
-    Client(const std::string& token, int port) : m_peer(m_endpoint.Connect("127.0.0.1", port, token)) {}
-    void Tick() {
-        m_endpoint.Serve();
-        for (UdpEvent event; m_endpoint.Poll(event);) Take(event);
-        if (m_slot >= 0) SendInput();
-    }
-    bool IsPlaying() const { return m_confirmed > 60; }
-
-    lockstep::SessionSetup Setup;
-
-  private:
-    void Take(const UdpEvent& event) {
-        if (event.What == UdpEvent::Kind::Connected)
-            m_endpoint.Send(m_peer, {std::byte(MatchPacketType::JoinRoom)}, UdpDelivery::ReliableOrdered);
-        if (event.What != UdpEvent::Kind::Received) return;
-        PacketReader reader(event.Data);
-        MatchPacketType type{};
-        reader.Get(type);
-        if (type == MatchPacketType::JoinRoom) {
-            lockstep::JoinMessage join;
-            join.Tick = 1;
-            join.Setup = Setup;
-            Send(join, UdpDelivery::ReliableOrdered);
-        }
-        if (type != MatchPacketType::GameEvent) return;
-        GameEventPacket packet;
-        packet.Deserialize(reader);
-        if (packet.EventCode == uint8_t(SessionMessage::Start))
-            m_slot = lockstep::DecodeMessage<lockstep::StartMessage>(packet.Data).Slots.at(0);
-        if (packet.EventCode == uint8_t(SessionMessage::Ticks))
-            m_confirmed = std::max(m_confirmed, lockstep::DecodeMessage<lockstep::TicksMessage>(packet.Data).Newest);
-    }
-    void SendInput() { // five ticks per message, so each is sent several times
-        lockstep::InputMessage input;
-        input.Acknowledged = input.Newest = m_confirmed;
-        input.First = m_confirmed + 1;
-        lockstep::PlayerTickInput held;
-        held.Flags = lockstep::TickInputFlags::Repeatable;
-        held.Input.resize(12, std::byte(m_confirmed));
-        input.Players.push_back({uint8_t(m_slot), std::vector(5, held)});
-        Send(input, UdpDelivery::Unreliable);
-    }
-    template <class M>
-    void Send(M& message, UdpDelivery delivery) {
-        NetworkUtils::SendTo(m_endpoint, m_peer, MatchPacketType::GameEvent,
-                             GameEventPacket{uint8_t(M::Code), lockstep::EncodeMessage(message), {}}, delivery);
-    }
-
-    UdpEndpoint m_endpoint{{.HasThread = false}};
-    const int m_peer;
-    int m_slot = -1, m_confirmed = 1;
-};
-
 // Runs the clients for some seconds. Returns how many are in a running battle.
-int Live(std::deque<Client>& clients, double seconds) {
+int Live(std::deque<MatchClient>& clients, double seconds) {
     auto end = Clock::now() + std::chrono::duration<double>(seconds);
     for (auto tick = Clock::now(); tick < end; tick += std::chrono::microseconds(33'333)) {
         std::this_thread::sleep_until(tick);
-        for (Client& client : clients) client.Tick();
+        for (MatchClient& client : clients) client.Tick();
     }
-    return int(std::ranges::count_if(clients, &Client::IsPlaying));
+    return int(std::ranges::count_if(clients, &MatchClient::IsPlaying));
 }
 
 // CPU usage of a room with a number of players, in percent of a core.
@@ -102,23 +37,10 @@ double Cost(int people) {
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     const auto rooms = services.Matches = std::make_shared<MatchRooms>(services, 0);
     services.Tickets = std::make_shared<Matchmaking>(services);
-    std::deque<Client> clients;
+    std::deque<MatchClient> clients;
     for (int room = 0; room < Rooms; ++room) {
-        std::vector<Seat> seats(Places);
-        const size_t first = clients.size();
-        for (int i = 0; i < Places; ++i) {
-            seats[size_t(i)].Team = i;
-            if (i >= people) continue;
-            auto in = services.Accounts.ResumeSession("");
-            seats[size_t(i)].User = in.Account->Data.UserId;
-            clients.emplace_back(in.AccessToken, rooms->Port());
-        }
-        rooms->Open(mode, seats);
-        sim::RuntimeConfig config;
-        config.Seed = rooms->All().back()->Packet().Seed;
-        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(sim::MapAssetPath(mode.MapName)));
-        for (size_t i = first; i < clients.size(); ++i)
-            clients[i].Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+        const OpenedBattle battle = OpenBattle(services, mode, people);
+        for (const auto& person : battle.People) clients.emplace_back(person.Token, rooms->Port(), battle.Setup);
     }
     std::atomic<bool> ends = false;
     std::atomic<double> worked = 0;
