@@ -153,9 +153,9 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
     return life;
 }
 
-// Environment: FLOOD=60 sets the duration in seconds.
+// With voice chat, so that one of the two ports has a thread. Environment: FLOOD=60 sets the duration in seconds.
 TEST(Flooded, ServerServesTheOthers) {
-    server::GameServer server({.ExemptsLocalhost = false, .StartTimeout = 600'000});
+    server::GameServer server({.HasVoice = true, .ExemptsLocalhost = false, .StartTimeout = 600'000});
     server.Start();
     std::vector<std::unique_ptr<RawClient>> all;
     std::vector<RawClient*> people;
