@@ -58,6 +58,7 @@ void Change(const ServerTables& tables, Profile& profile, const ProfileChange& c
 void HttpService::AddProfile() {
     On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Account);
+        BeginSeason(m_services, *call.Account);
         return Ok(call.Account->Data);
     });
     On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
@@ -98,8 +99,7 @@ void HttpService::AddPrizes() {
         WinChallenge(tables, call.Account->Data, std::stoi(call.Match(1)));
         return Ok(call.Account->Data);
     });
-    // Without BeginDay: in a new season, the same target level would cost more than the client has shown.
-    On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
+    OnSpend("season/level", [&](Call& call) {
         const bool isDone = BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
         return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });

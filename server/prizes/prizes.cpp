@@ -104,8 +104,9 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
     return true;
 }
 
-// Each season starts at its first level. If the system clock was wrong, the former one goes on.
-static void BeginSeason(const ServerTables& tables, Account& account, int64_t start) {
+void BeginSeason(const Services& services, Account& account) {
+    const ServerTables& tables = services.Tables;
+    const int64_t start = services.SeasonStart();
     Profile& profile = account.Data;
     int32_t& level = profile.Result.SeasonLevel;
     SeasonProgress& other = account.OtherSeason;
@@ -177,7 +178,6 @@ void BeginDay(const Services& services, Account& account) {
     // Not only on a new day, as the tables may have changed.
     AddMastery(services.Tables, account.Data, 0);
     RenewTasks(services.Tables, account.Data, isNew ? "Daily" : "");
-    BeginSeason(services.Tables, account, services.SeasonStart());
     if (!isNew) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     GivePrize(services.Tables, account.Data, std::exchange(account.Data.Gift, 0)); // not collected in time

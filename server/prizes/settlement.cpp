@@ -69,6 +69,7 @@ wire::SettlePlayerPacket Settle(Services& services, const Fight& fight, Account&
     const GameMode& mode = *fight.Mode;
     Profile& profile = account.Data;
     BeginDay(services, account);
+    BeginSeason(services, account);
     profile.Won.clear();
     wire::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;

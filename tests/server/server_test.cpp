@@ -347,7 +347,10 @@ TEST(Settlement, RankingsGoOnAfterTheClockWasAhead) {
 // Uses the game's own tables.
 class Prizes : public testing::Test {
   protected:
-    Prizes() { BeginDay(All, Who); }
+    Prizes() {
+        BeginDay(All, Who);
+        BeginSeason(All, Who);
+    }
     static ServerTables Load() {
         common::SetContentFolder(SourceContentFolder);
         return ServerTables::Load();
@@ -476,6 +479,7 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     Me.SeasonStart = 0; // stored before seasons had an end
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
+    BeginSeason(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 12) << "7 daily and 5 season tasks have to wait";
     EXPECT_EQ(CountOf(Pass), 1);
@@ -491,7 +495,7 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     auto has = [&](int32_t task) { return std::ranges::count(Me.Result.TaskList, task, &TaskProgress::Id) > 0; };
     EXPECT_TRUE(has(12));
     All.Clock.Skipped += length;
-    BeginDay(All, Who);
+    BeginSeason(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);
     EXPECT_EQ(Me.SeasonExp + Me.SeasonStars + CountOf(Pass), 0);
     EXPECT_FALSE(has(12)) << "a new season has other tasks";
@@ -503,7 +507,7 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     for (const int64_t error : {-9 * length, -length, length, 6 * length}) { // the system clock is wrong for a while
         for (const int64_t change : {error, -error}) {
             All.Clock.Skipped += change;
-            BeginDay(All, Who);
+            BeginSeason(All, Who);
         }
         EXPECT_EQ(Me.Result.SeasonLevel, 2) << error;
         EXPECT_EQ(Me.SeasonExp, 30);

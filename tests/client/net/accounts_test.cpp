@@ -185,17 +185,19 @@ TEST_F(AccountStorage, ProcessesEachIdempotencyKeyOnce) {
     EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a key each request is processed";
 }
 
-TEST_F(AccountStorage, SellsLevelsOfTheSeasonThatTheClientShows) {
+TEST_F(AccountStorage, SellsLevelsAndPassOfTheSeasonThatTheClientShows) {
     common::SetContentFolder(SourceContentFolder);
     auto server = Start();
     SignedInAs ann = ByName(*server, false, "my secret");
     auto buy = [&](const char* level) { return Ask(*server, "/v1/client/season/level", level, ann.AccessToken); };
-    server->Admin(R"({"Act": "give", "Items": "2,50", "User": )" + std::to_string(ann.PlayerId) + "}");
+    server->Admin(R"({"Act": "give", "Items": "2,170", "User": )" + std::to_string(ann.PlayerId) + "}");
     EXPECT_NE(buy(R"({"level": 5})").find(R"("SeasonLevel":5)"), std::string::npos);
     for (int days = 0; days < 28; days += 14) server->Admin(R"({"Act": "skip", "Ms": 1209600000})");
     ann = ByName(*server, true, "my secret");
     const std::string next = buy(R"({"level": 6})");
     EXPECT_NE(next.find(R"("SeasonLevel":6)"), std::string::npos) << "in the new season it would cost 50: " << next;
+    const std::string pass = Ask(*server, "/v1/client/store/buy", R"({"kind": "Resource", "id": 6})", ann.AccessToken);
+    EXPECT_NE(pass.find(R"("itemId":4,"count":5)"), std::string::npos) << "the prizes of six levels: " << pass;
 }
 
 TEST_F(AccountStorage, LeavesUnusableFilesUnchanged) {
