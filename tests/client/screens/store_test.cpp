@@ -322,6 +322,24 @@ TEST_F(StoreTest, SeasonLevelsCanBeBought) {
     Draw("53d-season-done", 1000);
 }
 
+TEST_F(StoreTest, ANewSeasonIsAnnouncedAndCancelsAnOpenPurchase) {
+    Give("2,60");
+    Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
+    Return();
+    Tap("Season");
+    ASSERT_TRUE(Until([&] { return Reads("9/15"); })) << Log;
+    TapOn("Level 5\n");
+    for (int weeks = 0; weeks < 4; weeks += 2) Server.Admin(R"({"Act": "skip", "Ms": 1209600000})");
+    Host().NotifyScripts("Late_Answer", {"", R"({"success": true, "data": [1]})"}); // refreshes the profile
+    ASSERT_TRUE(Until([&] { return Reads("0/15"); })) << Log;
+    TapOn("Buy");
+    EXPECT_TRUE(Until([&] { return Reads("This can't be bought now."); })) << Log;
+    Return();
+    ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;
+    PressEscape(); // closes the daily gifts
+    EXPECT_TRUE(Until([&] { return Reads("the last season's pass has ended"); })) << Log;
+}
+
 TEST_F(StoreTest, TheProfileChangesNameLooksGearAndSquad) {
     Give("5,10,1201,1,803007,1,803008,1,1,600");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
