@@ -34,7 +34,7 @@ void BeginDay(const Services& services, Account& account);
 void BeginSeason(const Services& services, Account& account);
 // Random items as its table says, and sometimes the next better chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
-// Adds a challenge; only the first one won brings a reward.
+// Adds a won challenge; its first win brings a reward.
 void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level);
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to); // null: done; else the problem
 // An offer of the store, such as "Chest", 1. False: not on offer for this player, or not enough money.
