@@ -34,9 +34,9 @@ using Clock = std::chrono::steady_clock;
 using Milliseconds = std::chrono::duration<double, std::milli>;
 
 constexpr int Threads = 4; // of the clients
-constexpr auto Step = std::chrono::microseconds(3333);
-constexpr int StepsPerTick = 10, StepsPerPacket = 12; // two frames of speech, 40 ms
-constexpr size_t FrameSize = 80;                      // bytes
+constexpr auto Step = std::chrono::microseconds(6667);
+constexpr int StepsPerTick = 5, StepsPerPacket = 6; // two frames of speech, 40 ms
+constexpr size_t FrameSize = 80;                    // bytes
 
 double Since(Clock::time_point then) { return Milliseconds(Clock::now() - then).count(); }
 double CpuTime(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) { // s
@@ -206,7 +206,7 @@ int main(int count, char** arguments) {
             }
         });
         for (int step = 0; step < StepsPerTick; ++step) { // too many handshakes at once would time out
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            std::this_thread::sleep_for(std::chrono::milliseconds(4));
             for (size_t thread = 0; thread < Threads; ++thread) Serve(people, thread, step, false);
         }
     }
