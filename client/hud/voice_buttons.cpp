@@ -7,6 +7,7 @@
 #include "client/net/voice_chat.h"
 #include "client/widgets/duv_button.h"
 #include "client/widgets/press_by_key.h"
+#include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/text.h"
 
@@ -75,15 +76,25 @@ class MicSign : public Component {
   public:
     Ref<Object> node;
     Ref<engine::Text> countText;
+    Ref<Animation> swelling; // when the number rises
 
     void OnFrame() override {
         const VoiceButtons* battle = VoiceButtons::Instance.Get();
         SetShown(node, VoiceChatUtil::IsMicOpen() && !(battle && IsReached(battle->voice1Btn->Owner())));
         const size_t others = VoiceChatUtil::Others().size();
-        if (others > 0) countText->text = std::to_string(others); // 0 while the channel changes
+        if (others == 0 || others == m_others) return; // none while the channel changes
+        countText->text = std::to_string(others);
+        if (others > m_others) { // such as a stranger who has joined an open team
+            swelling->Stop();
+            swelling->Play();
+        }
+        m_others = others;
     }
     void OnClick() { Screens().SwitchMic(); }
+
+  private:
+    size_t m_others = 0; // number shown
 };
-COMPONENT(MicSign, Component, node, countText, OnClick)
+COMPONENT(MicSign, Component, node, countText, swelling, OnClick)
 
 } // namespace client
