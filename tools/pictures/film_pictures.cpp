@@ -338,6 +338,11 @@ std::vector<Scene> Scenes() {
          .Act =
              [](int i, sim::Frame& frame) {
                  if (i == 6) frame.Get<sim::AbilityContainer>(client::CameraFollow::Self()).HasCommand = true;
+                 for (auto [entity, input] : frame.All<sim::InputLink>()) {
+                     if (entity == client::CameraFollow::Self()) continue;
+                     input->TargetAttackTick = 2;
+                     input->TargetAttackDirection = lockstep::FixedVector2(-2, -5).Normalized();
+                 }
              },
          .Every = 2,
          .Hero = 5},
