@@ -196,7 +196,8 @@ TEST_F(StoreTest, ABoughtPassShowsThePrizesOfAllLevelsBefore) {
     Return();
     Tap("Season");
     Tap("Pass");
-    ASSERT_TRUE(Until([] { return Reads(Localized("Pass_Now")); })) << "before the player pays" << Log;
+    ASSERT_TRUE(Until([] { return Reads("Now, for your levels:"); })) << "before the player pays" << Log;
+    EXPECT_TRUE(Reads("With all 30 levels:"));
     Draw("57-pass", 300);
     TapOn("Buy");
     ASSERT_TRUE(Until([&] { return Shows("Card3") && Shows("Onward"); })) << Log;
