@@ -8,6 +8,7 @@
 #include "client/screens/result_control.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
+#include "client/widgets/press_by_key.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
 
@@ -27,6 +28,7 @@ SCRIPT_TYPE(UISet)
     .Function("UpdateMic", &UpdateMic)
     .Function("UpdateEar", &UpdateEar)
     .Property("OpenTest", &OpenTest, &PlayerSettings::SetOpenTest)
+    .Property("WasAskedForMic", &PlayerSettings::WasAskedForMic)
     .SETTING(OpenBot)
     .SETTING(VisualsType)
     .SETTING(MicVolume)
@@ -45,6 +47,9 @@ SCRIPT_TYPE(UISet)
     .SETTING(BlockTeam);
 #undef SETTING
 
+using engine::Object;
+static bool IsObjectReached(Object& control) { return IsReached(control); }
+SCRIPT_TYPE(Object).Function("IsReached", &IsObjectReached);
 SCRIPT_NAMESPACE(RoomData)
     .Function("CheckInMainCamera", &CheckInMainCamera)
     .Function("CheckInMainCamera2", &CheckInMainCamera2);

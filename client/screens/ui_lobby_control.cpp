@@ -7,7 +7,6 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/ui_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/http_manager.h"
 #include "client/net/lobby_team_utils.h"
@@ -15,7 +14,6 @@
 #include "client/net/voice_chat.h"
 #include "client/screens/constants.h"
 #include "client/screens/load_controller.h"
-#include "client/screens/player_settings.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/widgets/fly_controller.h"
@@ -260,11 +258,6 @@ void UILobbyControl::CheckLobbyVoice() {
     const std::string team = VoiceChatUtil::LobbyTeamName();
     if (team.empty()) return VoiceChatUtil::LeaveTeam("", {});
     VoiceChatUtil::SwitchTeam(team, {});
-    const bool hasOthers = VoiceChatUtil::InRoom() && !VoiceChatUtil::Others().empty();
-    if (!hasOthers || !MatchFlow::IsFree() || PlayerSettings::WasAskedForMic()) return;
-    // Not above another page or question, where a tap that was meant for it could open the microphone.
-    const bool isCovered = UIManager::Instance().GetMList("UIRoot").size() > 1;
-    if (!isCovered && !UIMessageController::Instance().HasOpenBox()) PlayerSettings::AskForMic();
 }
 
 } // namespace client

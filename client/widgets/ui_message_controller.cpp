@@ -81,9 +81,6 @@ void UIMessageController::ShowToastBox(const std::string& message, float duratio
     m_toastBox->Show(message, duration, pars);
 }
 
-bool UIMessageController::HasOpenBox() const {
-    return IsAnyOpen(m_messageBoxes) || IsAnyOpen(m_questionBoxes) || IsAnyOpen(m_costQuestionBoxes);
-}
 void UIMessageController::CloseAllMessageBox() { Close(m_messageBoxes); }
 void UIMessageController::CloseAll() {
     Close(m_messageBoxes);
@@ -163,7 +160,7 @@ void UIMessageController::OnFrame() {
         m_blackMaskShowTimes = 0;
     }
     SetShown(blackMaskNode, m_blackMaskShowTimes > 0);
-    SetShown(blackImgNode, HasOpenBox());
+    SetShown(blackImgNode, IsAnyOpen(m_messageBoxes) || IsAnyOpen(m_questionBoxes) || IsAnyOpen(m_costQuestionBoxes));
 
     const bool waitsForBackend = HttpManager::Instance().RequestCount() > 0;
     m_httpTimer = waitsForBackend ? m_httpTimer + seconds : 0;

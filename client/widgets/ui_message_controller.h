@@ -19,7 +19,6 @@ class UIMessageController : public engine::Component {
     void ShowQuestionBox(const MessageBoxOption& option);
     void ShowCostQuestionBox(const CostMessageBoxOption& option);
     void ShowToastBox(const std::string& message, float duration, const std::vector<common::Value>& pars = {});
-    bool HasOpenBox() const;                   // of any kind but toasts
     void CloseAll();                           // without callbacks
     void CloseAllMessageBox();                 // only boxes with one button
     void AnswerNo();                           // cancels all open questions

@@ -280,7 +280,8 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     Draw("36b-present-taken");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
 
-    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // as during a battle
+    Server.Admin(R"({"Act": "skip", "Ms": -86400000})");                         // as during a battle
+    engine::Settings::SetInt("Season_" + std::to_string(GameData::UserId()), 1); // the player knows a former season
     auto options = std::make_shared<LobbyOptions>();
     options->view = "Result";
     Manager::Scene().LoadScene("Lobby", common::Value(options));
@@ -289,8 +290,12 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;
     EXPECT_TRUE(Node("Day1")->FindBelow("Mark")->IsActive()) << "taken on the first day";
     Draw("36c-present-after-battle");
+    EXPECT_FALSE(Within([] { return Reads(" has begun"); }, 500)) << "one thing at a time";
     PressEscape(); // the gift stays
-    ASSERT_TRUE(Until([&] { return Node("DailyView") == nullptr; })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("DailyView") == nullptr && Reads(" has begun"); })) << Log;
+    Draw("36d-new-season");
+    EXPECT_TRUE(tests::Press(Localized("Common_Tips_Confirm")));
+    EXPECT_TRUE(Until([] { return !Reads(" has begun"); })) << Log;
     EXPECT_TRUE(Node("Tasks")->FindBelow("Badge")->IsActive());
 
     options->view = "Challenge"; // the gift isn't offered again, above the challenges

@@ -228,6 +228,13 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
               ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                             common::ToJson(ChatContent::Create(ChatContentType::FriendApplyResult, ""))});
     EXPECT_TRUE(Await([] { return Reads(Localized("Friend_Online")); })) << Log;
+
+    Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(other.User.PlayerId) + "}");
+    PressEscape();
+    ASSERT_TRUE(Await([&] { return Node("TogetherView") == nullptr; })) << Log;
+    Press("JoinTeam");
+    EXPECT_TRUE(Await([] { return Reads("Away for 1 min"); })) << Log;
+    Draw("30f-friend-away");
 }
 
 TEST_F(TeamTest, AMemberJoinsByCodeAndGetsTheHostsMode) {
@@ -334,6 +341,15 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
         EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
         ASSERT_TRUE(Await([] { return !Reads("invites you"); })) << Log;
     }
+    Press("Chat");
+    ASSERT_TRUE(Await([&] { return Node("ChatView") != nullptr; })) << Log;
+    say(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
+    ASSERT_TRUE(Await([] { return Reads("invites you"); })) << Log;
+    Draw("29g-announced");
+    EXPECT_FALSE(tests::FindText(Localized("Team_Join"))) << "the question waits until the chat is closed";
+    PressEscape();
+    ASSERT_TRUE(Await([] { return tests::Press(Localized("Common_Tips_Cancel")); })) << Log;
+    ASSERT_TRUE(Await([] { return !Reads("invites you"); })) << Log;
     Press("Slot1");
     ASSERT_TRUE(Await([&] { return Reads(name); })) << Log;
     Draw("29g-invite");
@@ -360,6 +376,8 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
                      .Body = R"({"userId": )" + std::to_string(GameData::UserId()) + "}"})
         .Wait();
     say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
+    EXPECT_FALSE(Within([&] { return Reads(name + " wants"); }, 1000)) << "above the chat";
+    PressEscape();
     EXPECT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
 }
 
