@@ -21,8 +21,8 @@ struct BirthGroupData {
     FixedVector2 Point(int32_t index) const { return Points.at(size_t(index)); }
 };
 
-// Found by SimulationSettings::MapName, as is ChallengeConfig; the other tables of a scene are found by the map's
-// SceneName. So a scene can have its own rules on another scene's map.
+// Found by SimulationSettings::MapName, as is ChallengeConfig. The other tables of a scene are the map's, unless there
+// is one for that name, too. So a scene can have its own rules on another scene's map.
 class BirthConfig : public SimAsset {
   public:
     FixedNum Length = 246; // edge length of the map

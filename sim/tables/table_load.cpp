@@ -1,5 +1,7 @@
 #include "sim/tables/table_load.h"
 
+#include <filesystem>
+
 #include "common/content.h"
 #include "lockstep/assets/map.h"
 #include "sim/tables/arguments.h"
@@ -13,6 +15,8 @@ const SimMap& MapOf(FrameCore& f) {
 }
 
 std::string ScenePath(FrameCore& f, std::string_view name) {
+    const std::string ofRules = RulesPath(f, name); // replaces the map's table
+    if (std::filesystem::exists(common::ContentFile(ofRules))) return ofRules;
     return ConfigUtils::GetVariableResPath(MapOf(f).SceneName, name);
 }
 
