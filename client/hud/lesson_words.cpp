@@ -141,6 +141,7 @@ void UINewbieControl::SetLevelInfo(int32_t levelId) {
 void UINewbieControl::OnMaskClick() {
     SetShown(mask, false);
     BattleState::IsIntroduced = false;
+    LocalCommand::SendGameEventCommand("Begin", true);
     ShowNextText();
 }
 

@@ -6,6 +6,7 @@
 #include "common/json.h"
 #include "common/log.h"
 #include "lockstep/nav/navigation.h"
+#include "sim/graphs/sd_events.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/ability.h"
@@ -37,6 +38,7 @@ struct Contest : ContentMatch {
             players.push_back(player);
         }
         Begin(players);
+        SdGameEvent::ExecuteEvent(F, Heroes[0], "Begin", true); // as when the player closes the introduction
     }
     void OnEvent(SimEventBase& event) override {
         if (event.Id == EventOnChallengeFinish::ID)
