@@ -82,11 +82,11 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
                 if (old) old->Owner().Destroy();
             });
         view = pool->Get(param).Get();
-        const bool isPlaced = position && rotation;
-        view->Owner().Position = isPlaced ? *position : glm::vec3(0);
-        view->Owner().Rotation = isPlaced ? *rotation : glm::quat(1, 0, 0, 0);
-        view->SetTargetPosition(view->Owner().Position, true); // no interpolation from the view's previous position
     }
+    const bool isPlaced = position && rotation;
+    view->Owner().Position = isPlaced ? *position : glm::vec3(0);
+    view->Owner().Rotation = isPlaced ? *rotation : glm::quat(1, 0, 0, 0);
+    view->SetTargetPosition(view->Owner().Position, true); // no interpolation from the view's previous position
     m_kinds[view] = kind;
     Object& object = view->Owner();
     if (auto* moving = object.Get<DUVEntityView>()) {
