@@ -1,7 +1,6 @@
 #include "server/battles/voice_channels.h"
 
 #include <algorithm>
-#include <array>
 #include <iterator>
 #include <utility>
 
@@ -22,12 +21,13 @@ static bool IsAllowed(const SpeechPacket& packet) {
 
 bool VoiceChannels::MayJoin(int32_t user, const std::string& channel) const {
     if (!m_services.Options.HasVoice || channel.empty()) return false;
-    if (channel == m_services.Teams->VoiceChannel(user)) return true;
-    MatchRooms& battles = *m_services.Matches;
-    // After its end, a battle lasts for those who still stand in it.
-    return std::ranges::any_of(std::array{battles.RoomOf(user), battles.Entered(user)}, [&](const MatchRoom* battle) {
-        return battle && channel == battle->VoiceChannel(user);
-    });
+    return channel == m_services.Teams->VoiceChannel(user) || channel == BattleChannel(user);
+}
+
+std::string VoiceChannels::BattleChannel(int32_t user) const {
+    const MatchRoom* battle = m_services.Matches->RoomOf(user);
+    if (!battle) battle = m_services.Matches->Entered(user); // has ended, and the user still stands in it
+    return battle ? battle->VoiceChannel(user) : "";
 }
 
 std::string VoiceChannels::NewToken(int32_t user, const std::string& channel) {
@@ -67,9 +67,10 @@ void VoiceChannels::Update(int32_t user) {
     if (speaker == m_speakers.end()) return;
     VoiceChannelPacket& channel = speaker->second.Channel;
     std::vector<int32_t> users = m_channels.at(channel.Channel);
-    if (!m_services.Teams->VoiceChannel(user).empty())
+    if (const std::string battle = BattleChannel(user), team = m_services.Teams->VoiceChannel(user);
+        !battle.empty() && !team.empty())
         for (const LobbyPlayerPacket& mate : m_services.Teams->RoomOf(user)->Players)
-            if (m_speakers.contains(mate.Id)) users.push_back(mate.Id);
+            if (m_speakers.contains(mate.Id) && BattleChannel(mate.Id) == battle) users.push_back(mate.Id);
     std::ranges::sort(users);
     const auto repeated = std::ranges::unique(users);
     users.erase(repeated.begin(), repeated.end());

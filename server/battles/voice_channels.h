@@ -35,6 +35,7 @@ class VoiceChannels {
         common::TokenBucket Frames{25, 55}; // of 20 ms; clients send several after a slow picture
     };
     bool MayJoin(int32_t user, const std::string& channel) const;
+    std::string BattleChannel(int32_t user) const;         // of the user's side; empty: in no battle
     void MoveTo(int32_t user, const std::string& channel); // empty: to none
     void Update(int32_t user);                             // determines who hears the user, and tells them of a change
 

@@ -30,8 +30,14 @@ class Talker {
     std::vector<int32_t> Join(const std::string& channel, const std::string& token) { // returns the participants
         Client.LobbyPackets.clear();
         Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, token});
-        EXPECT_TRUE(Client.Until([&] { return !All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel).empty(); }));
-        return All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel).back().Users;
+        std::vector<int32_t> users;
+        EXPECT_TRUE(Client.Until([&] {
+            const auto all = All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel);
+            if (all.empty() || all.back().Channel != channel) return false;
+            users = all.back().Users;
+            return true;
+        }));
+        return users;
     }
     std::vector<int32_t> Join(const std::string& channel) { return Join(channel, AskForToken(channel)); }
     void Say(uint8_t word, size_t size = 80, int32_t as = 0) {
@@ -142,21 +148,21 @@ TEST_F(Voice, StaysOnOneSideOfTheBattle) {
 }
 
 TEST_F(Voice, FriendsHearEachOtherWhileOneOfThemLoads) {
-    Talker &ann = *All[0], &bob = *All[1];
-    const std::string team = OpenRoom({&ann, &bob});
     EnterBattle();
     for (const auto& each : All) ASSERT_TRUE(each->Client.Connect(RawClient::Teams));
-    for (const size_t stranger : {2, 3}) All[stranger]->Join(BattleChannel(*All[stranger]));
-    ann.Join(team);
-    bob.Join(team);
-    EXPECT_TRUE(std::ranges::count(ann.Join(BattleChannel(ann)), bob.Client.Id) > 0);
+    const auto hasOtherSide = [&](const auto& each) { return SideOf(*each) != SideOf(*All[0]); };
+    std::ranges::stable_partition(All, [&](const auto& each) { return !hasOtherSide(each); });
+    Talker &ann = *All[0], &bob = *All[1], &eve = **std::ranges::find_if(All, hasOtherSide);
+    const std::string team = OpenRoom({&ann, &bob, &eve});
+    for (Talker* each : {&ann, &bob, &eve}) each->Join(team);
+    EXPECT_EQ(ann.Join(BattleChannel(ann)),
+              (std::vector{std::min(ann.Client.Id, bob.Client.Id), std::max(ann.Client.Id, bob.Client.Id)}));
     ann.Say(1);
     EXPECT_TRUE(bob.Hears(1, ann.Client.Id));
     bob.Say(2);
     EXPECT_TRUE(ann.Hears(2, bob.Client.Id));
-    for (const size_t stranger : {2, 3})
-        for (const SpeechPacket& packet : All[stranger]->Heard())
-            EXPECT_NE(packet.Speaker, bob.Client.Id) << "the battle's channel isn't joined yet";
+    EXPECT_TRUE(eve.Hears(2, bob.Client.Id));
+    EXPECT_EQ(eve.Heard().size(), 1u) << "whoever isn't on that side of the battle doesn't hear it";
 }
 
 TEST_F(Voice, FloodsReachNobody) {
