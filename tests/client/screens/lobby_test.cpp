@@ -270,8 +270,7 @@ TEST_F(LobbyTest, InvalidResponsesDontBreakTheLobby) {
 
 TEST_F(LobbyTest, ANewDayBringsAGift) {
     End(); // otherwise a pending request of the lobby might fetch the gift
-    // Sets the server's clock back: any other date counts as a new day, and no session expires.
-    Server.Admin(R"({"Act": "skip", "Ms": -86400000})");
+    Server.Admin(R"({"Act": "skip", "Ms": 86400000})");
     Begin();
     ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;
     Draw("36-present");
@@ -280,7 +279,7 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     Draw("36b-present-taken");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
 
-    Server.Admin(R"({"Act": "skip", "Ms": -86400000})");                         // as during a battle
+    Server.Admin(R"({"Act": "skip", "Ms": 86400000})");                          // as during a battle
     engine::Settings::SetInt("Season_" + std::to_string(GameData::UserId()), 1); // the player knows a former season
     auto options = std::make_shared<LobbyOptions>();
     options->view = "Result";
