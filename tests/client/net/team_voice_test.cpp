@@ -80,6 +80,7 @@ TEST_F(TeamVoiceTest, ShowsWhoIsThereAndSpeaks) {
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
     ASSERT_TRUE(Until([] { return !VoiceChatControl::Participants(); })) << "the connection is lost";
     Team.Connect();
+    ASSERT_TRUE(Until([] { return !VoiceService::Instance()->ActiveChannels.empty(); })) << "also while a map loads";
     ASSERT_TRUE(Until([this] { return Team.isConnect && Team.IsInRoom(); }) && Joins());
     EXPECT_TRUE(VoiceChatUtil::OtherInRoom(id));
 }
