@@ -203,8 +203,9 @@ class DesktopAuth : public AuthService {
 // --- Analytics and crash reports
 
 struct Crash {
-    std::string File;  // sent at the next start
-    std::string Error; // that was never caught; empty: another crash
+    std::string File;    // sent at the next start
+    std::string Version; // of the program
+    std::string Error;   // that was never caught; empty: another crash
     std::atomic_flag IsWriting;
     std::array<char, 1 << 16> Stack = {}; // of the signal handler, as the main thread's own may have overflowed
 };
@@ -215,8 +216,9 @@ void WriteCrashFile(int signal) {
     while (s_crash.IsWriting.test_and_set()) pause(); // worker threads often crash together: the first one reports
     alarm(5); // ends the game if the call stack needs a lock that is held, or this handler crashes
     const int file = open(s_crash.File.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    for (const std::string_view text : {std::string_view(sigabbrev_np(signal)), std::string_view(" "),
-                                        std::string_view(s_crash.Error), std::string_view("\n")})
+    for (const std::string_view text :
+         {std::string_view(sigabbrev_np(signal)), std::string_view(" "), std::string_view(s_crash.Version),
+          std::string_view(" "), std::string_view(s_crash.Error), std::string_view("\n")})
         (void)!write(file, text.data(), text.size());
     void* calls[48];
     backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), file);
@@ -264,6 +266,7 @@ class DesktopApp : public AppServices {
     void ReportUncaughtErrors(bool areFatal) override {
         if (!areFatal) return;
         s_crash.File = CrashFile();
+        s_crash.Version = engine::Device::AppVersion();
         if (std::get_terminate() == &OnUncaughtError) return;
         s_lastHandler = std::set_terminate(&OnUncaughtError);
         HandleCrashes();

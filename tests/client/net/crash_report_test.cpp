@@ -28,17 +28,18 @@ static void Fail() { throw common::DataError("/home/Ann Lee/table.json is damage
 TEST_F(CrashReportTest, TheNextStartSendsThem) {
     GameSetting::SetServerUrl(Server->BaseUrl());
     const PlatformServices services = MakeDesktopServices();
+    const std::string version = engine::Device::AppVersion();
     struct Case {
         int Signal;
         std::string Report;
         void (*Crash)();
     };
     for (const Case& c : {
-             Case{SIGSEGV, "SEGV \\n", [] { *static_cast<volatile int*>(nullptr) = 1; }},
-             Case{SIGSEGV, "SEGV \\n", [] { Overflow(&s_depth); }},
-             Case{SIGSEGV, "SEGV \\n", &CrashTogether},
-             Case{SIGABRT, "ABRT \\n", [] { std::abort(); }},
-             Case{SIGABRT, "ABRT table.json is damaged\\n", []() noexcept { Fail(); }},
+             Case{SIGSEGV, "SEGV " + version + " \\n", [] { *static_cast<volatile int*>(nullptr) = 1; }},
+             Case{SIGSEGV, "SEGV " + version + " \\n", [] { Overflow(&s_depth); }},
+             Case{SIGSEGV, "SEGV " + version + " \\n", &CrashTogether},
+             Case{SIGABRT, "ABRT " + version + " \\n", [] { std::abort(); }},
+             Case{SIGABRT, "ABRT " + version + " table.json is damaged\\n", []() noexcept { Fail(); }},
          }) {
         const pid_t game = fork();
         if (game == 0) {
