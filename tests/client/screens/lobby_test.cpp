@@ -269,7 +269,8 @@ TEST_F(LobbyTest, InvalidResponsesDontBreakTheLobby) {
 }
 
 TEST_F(LobbyTest, ANewDayBringsAGift) {
-    End(); // otherwise a pending request of the lobby might fetch the gift
+    Wait(500); // until the server knows that the tutorial is skipped
+    End();     // otherwise a pending request of the lobby might fetch the gift
     Server.Admin(R"({"Act": "skip", "Ms": 86400000})");
     Begin();
     ASSERT_TRUE(Until([&] { return Shows("Day7"); })) << Log;

@@ -5,6 +5,8 @@
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_match_view.h"
 #include "client/tables/base_config.h"
+#include "client/widgets/press_by_key.h"
+#include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_message_controller.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/net/fake_voice.h"
@@ -199,8 +201,13 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
     EXPECT_TRUE(mic.IsMuted);
     EXPECT_TRUE(tests::Press(Localized("Voice_Speak")));
-    EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("MicSign"); })) << Log;
+    EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("OpenMicrophone"); })) << Log;
     Draw("29n-open-microphone");
+    UIDialogController::Instance().ShowDialog(
+        "Set_Popup_Logout", [] {}, UIDialogController::Confirm);
+    EXPECT_TRUE(Until([] { return IsReached(*Any("OpenMicrophone")); })) << "also above questions";
+    Tap(*Any("OpenMicrophone"));
+    EXPECT_TRUE(Until([&] { return mic.IsMuted && !Any("OpenMicrophone"); }));
 }
 
 // A friend request by name needs no team, code or chat message.
