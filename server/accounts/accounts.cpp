@@ -264,6 +264,7 @@ static void RestoreProgress(Account& account, const StoredProgress& before) {
     for (const TaskProgress& task : before.Tasks)
         if (std::ranges::count(numbers.TaskList, task.Id, &TaskProgress::Id) == 0) numbers.TaskList.push_back(task);
     profile.GiftDays = account.DaysBack;
+    profile.SeasonStart = before.SeasonStart;
 }
 
 void Accounts::Load(Stored stored) {

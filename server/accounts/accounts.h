@@ -129,7 +129,8 @@ struct SeasonProgress {
 struct StoredProgress {
     std::vector<HeroMastery> Mastery; // of all heroes
     std::vector<TaskProgress> Tasks;
-    RECORD(StoredProgress, 0, Mastery, Tasks)
+    int64_t SeasonStart = 0;
+    RECORD(StoredProgress, 0, Mastery, Tasks, SeasonStart)
 };
 
 struct Account {

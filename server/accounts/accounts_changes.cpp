@@ -39,7 +39,7 @@ Accounts::Rows Accounts::NextChanges() {
         std::string& progress = rows[{"Progress", TextOf(user)}];
         if (!account) continue;
         const Profile& data = account->Data;
-        StoredProgress all{data.Mastery, data.Result.TaskList};
+        StoredProgress all{data.Mastery, data.Result.TaskList, data.SeasonStart};
         all.Mastery.push_back({data.AvatarId, data.Result.MasteryScore, data.Result.MasteryMaxScore});
         progress = common::ToJson(all);
     }

@@ -104,13 +104,28 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
     return true;
 }
 
+// Accounts from before seasons had an end have passed goals that were added since.
+static void PayAddedGoals(const ServerTables& tables, Profile& profile) {
+    constexpr int32_t LastStars = 60, LastMastery = 1800; // the last goals until then
+    for (const MilestoneRow& row : tables.MilestonesList)
+        if (row.ModuleId == 0 && row.TotalNum > LastStars && row.TotalNum <= profile.TotalStars)
+            GivePrize(tables, profile, row.PrizeId, {"Stars", row.TotalNum});
+    int32_t& paid = profile.Result.MasteryMaxScore;
+    const int32_t most = std::exchange(paid, std::min(paid, LastMastery));
+    AddMastery(tables, profile, 0);
+    paid = std::max(paid, most);
+}
+
 void BeginSeason(const Services& services, Account& account) {
     const ServerTables& tables = services.Tables;
     const int64_t start = services.SeasonStart();
     Profile& profile = account.Data;
     int32_t& level = profile.Result.SeasonLevel;
     SeasonProgress& other = account.OtherSeason;
-    if (profile.SeasonStart == 0) profile.SeasonStart = other.Start = start; // saved before seasons had an end
+    if (profile.SeasonStart == 0) {
+        profile.SeasonStart = other.Start = start;
+        PayAddedGoals(tables, profile);
+    }
     if (start == profile.SeasonStart) return;
     if (start < std::min(profile.SeasonStart, other.Start)) return; // the clock is behind
     const auto passes = std::ranges::stable_partition(profile.Items, [&](const OwnedItem& owned) {

@@ -640,6 +640,21 @@ TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
     }
 }
 
+TEST_F(Prizes, AddedGoalsAreMetOnceByLongProgress) {
+    Me.SeasonStart = 0; // saved by an older server, whose last goals were 60 stars and 1800 points of mastery
+    Me.TotalStars = 130;
+    Me.Result.MasteryScore = Me.Result.MasteryMaxScore = 2500;
+    const auto chests = [&] { return Me.Chests.size() + size_t(CountOf(2)); };
+    const size_t before = chests();
+    BeginSeason(All, Who);
+    const size_t now = chests();
+    EXPECT_GT(now, before);
+    BeginSeason(All, Who);
+    AddStars(All.Tables, Me, 1);
+    AddMastery(All.Tables, Me, 1);
+    EXPECT_EQ(chests(), now);
+}
+
 TEST_F(Prizes, ProgressSurvivesAnOlderServer) {
     const int32_t user = Me.UserId, first = Me.AvatarId;
     AddMastery(All.Tables, Me, 500);
@@ -659,6 +674,7 @@ TEST_F(Prizes, ProgressSurvivesAnOlderServer) {
     Profile& loaded = All.Accounts.Find(user)->Data;
     EXPECT_EQ(loaded.Result.TaskList.back().Progress, 1) << "a task that the older server doesn't have";
     EXPECT_EQ(loaded.Result.MasteryScore, 500);
+    EXPECT_EQ(loaded.SeasonStart, Me.SeasonStart);
     ChooseHero(All.Tables, loaded, 1002);
     EXPECT_EQ(loaded.Result.MasteryScore, 40);
 }
