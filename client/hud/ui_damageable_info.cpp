@@ -84,9 +84,11 @@ void UIDamageableInfo::UpdateInfo(sim::Frame& frame, lockstep::EntityHandle enti
             healthFillImage->Material = m_material = std::make_shared<engine::Material>(*original);
     const auto* health = frame.TryGet<sim::Damageable>(entity);
     if (!health) return;
-    if (_showHealth) UpdateHealth(frame, entity);
-    SetShown(healthNode, _showHealth);
-    SetShown(armorNode, _showHealth && health->MaxArmor != 0);
+    constexpr int32_t Indestructible = 100'000; // what the content gives to things that nobody can destroy
+    const bool showsHealth = _showHealth && health->MaxHealth < Indestructible;
+    if (showsHealth) UpdateHealth(frame, entity);
+    SetShown(healthNode, showsHealth);
+    SetShown(armorNode, showsHealth && health->MaxArmor != 0);
     if (timeProgressItem) timeProgressItem->UpdateData(frame, entity);
     m_widgets.SetE(entity);
 }

@@ -140,7 +140,8 @@ void UIPickPropControl::Reset() {
 }
 
 bool UIPickPropControl::CanShow(sim::Frame& frame, EntityHandle player) const {
-    const RoomData* data = CameraFollow::IsSelf(player) ? RoomData::GetData(player) : nullptr;
+    const bool isOwn = CameraFollow::IsSelf(player) && CameraFollow::IsFollowSelf(); // not while watching a teammate
+    const RoomData* data = isOwn ? RoomData::GetData(player) : nullptr;
     if (!data || data->State == CombatState::Throwing || data->State == CombatState::Fall ||
         data->State == CombatState::Death)
         return false;
