@@ -31,15 +31,16 @@ class Talker {
         Client.LobbyPackets.clear();
         Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, token});
         std::vector<int32_t> users;
-        EXPECT_TRUE(Client.Until([&] {
-            const auto all = All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel);
-            if (all.empty() || all.back().Channel != channel) return false;
-            users = all.back().Users;
-            return true;
-        }));
+        EXPECT_TRUE(Client.Until([&] { return Answers(channel, users); }));
         return users;
     }
     std::vector<int32_t> Join(const std::string& channel) { return Join(channel, AskForToken(channel)); }
+    bool Answers(const std::string& channel, std::vector<int32_t>& users) { // whether the server has
+        const auto all = All<VoiceChannelPacket>(LobbyPacketType::VoiceChannel);
+        if (all.empty() || all.back().Channel != channel) return false;
+        users = all.back().Users;
+        return true;
+    }
     void Say(uint8_t word, size_t size = 80, int32_t as = 0) {
         Client.Send(LobbyPacketType::Speech, SpeechPacket{as, {{1, std::vector<uint8_t>(size, word)}}}, false);
     }
@@ -172,7 +173,10 @@ TEST_F(Voice, FloodsReachNobody) {
     for (const size_t size : {201, 1000, 60'000}) eve.Say(1, size);
     eve.Client.Send(LobbyPacketType::Speech, SpeechPacket{}); // would cost nothing of the limit
     for (int i = 0; i < 2000; ++i) eve.Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{std::to_string(i), "t"});
-    while (eve.Join(channel).size() != 3) { // the server drops some packets of a flood
+    for (std::vector<int32_t> users; users.size() != 3;) { // the server drops some packets of a flood
+        eve.Client.LobbyPackets.clear();
+        eve.Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, eve.AskForToken(channel)});
+        eve.Client.Until([&] { return eve.Answers(channel, users); }, 1000);
     }
     EXPECT_TRUE(ann.Heard().empty());
     ann.Client.LobbyPackets.clear();
