@@ -247,7 +247,7 @@ std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
 }
 
 // For an account saved by an older server, for which all heroes share one mastery.
-static void RestoreProgress(Account& account, const StoredProgress& before) {
+static void RestoreProgress(const ServerTables& tables, Account& account, const StoredProgress& before) {
     Profile& profile = account.Data;
     BattleNumbers& numbers = profile.Result;
     const HeroMastery shared{0, numbers.MasteryScore, numbers.MasteryMaxScore};
@@ -261,8 +261,14 @@ static void RestoreProgress(Account& account, const StoredProgress& before) {
     for (const int32_t hero : profile.Heroes)
         if (hero != profile.AvatarId && std::ranges::count(profile.Mastery, hero, &HeroMastery::HeroId) == 0)
             profile.Mastery.push_back({hero, shared.Score, shared.MaxScore});
-    for (const TaskProgress& task : before.Tasks)
-        if (std::ranges::count(numbers.TaskList, task.Id, &TaskProgress::Id) == 0) numbers.TaskList.push_back(task);
+    ptrdiff_t ofSeason = 0; // come first, as that server has replaced them
+    for (const TaskProgress& task : before.Tasks) {
+        std::vector<TaskProgress>& tasks = numbers.TaskList;
+        if (std::ranges::count(tasks, task.Id, &TaskProgress::Id) > 0) continue;
+        const auto row = std::ranges::find(tables.Tasks, task.Id, &TaskRow::Id);
+        const bool isFirst = row != tables.Tasks.end() && row->Type == "Season";
+        tasks.insert(isFirst ? tasks.begin() + ofSeason++ : tasks.end(), task);
+    }
     profile.GiftDays = account.DaysBack;
     profile.SeasonStart = before.SeasonStart;
 }
@@ -277,7 +283,7 @@ void Accounts::Load(Stored stored) {
             data.SkinId = data.AvatarId * 100 + 1;
         }
         if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
-        if (data.SeasonStart == 0) RestoreProgress(*account, stored.Progress[user]);
+        if (data.SeasonStart == 0) RestoreProgress(m_tables, *account, stored.Progress[user]);
         if (!std::exchange(data.BuysHeroes, true)) // saved when heroes and skins were free: the player keeps them
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || (item.Type == "SKIN" && item.Source != "Pay"))

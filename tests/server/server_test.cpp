@@ -657,6 +657,7 @@ TEST_F(Prizes, AddedGoalsAreMetOnceByLongProgress) {
 
 TEST_F(Prizes, ProgressSurvivesAnOlderServer) {
     const int32_t user = Me.UserId, first = Me.AvatarId;
+    const int64_t season = Me.SeasonStart;
     AddMastery(All.Tables, Me, 500);
     ChooseHero(All.Tables, Me, 1002);
     AddMastery(All.Tables, Me, 40);
@@ -674,7 +675,7 @@ TEST_F(Prizes, ProgressSurvivesAnOlderServer) {
     Profile& loaded = All.Accounts.Find(user)->Data;
     EXPECT_EQ(loaded.Result.TaskList.back().Progress, 1) << "a task that the older server doesn't have";
     EXPECT_EQ(loaded.Result.MasteryScore, 500);
-    EXPECT_EQ(loaded.SeasonStart, Me.SeasonStart);
+    EXPECT_EQ(loaded.SeasonStart, season);
     ChooseHero(All.Tables, loaded, 1002);
     EXPECT_EQ(loaded.Result.MasteryScore, 40);
 }
