@@ -83,6 +83,15 @@ void Joystick::Cancel() {
     onReset.Raise(originPosition);
 }
 
+void Joystick::OnDrag(engine::Pointer& pointer) {
+    if (goesOn && !m_isDown) { // another finger had taken the stick, and was lifted
+        engine::Pointer pressed = pointer;
+        pressed.Position = pointer.PressPosition;
+        Press(pointer.Id, pressed.In(Owner()));
+    }
+    DragTo(pointer.Id, pointer.In(Owner()));
+}
+
 // A press that is interrupted, by a phone call or because the window loses the focus, must not fire.
 void Joystick::OnPointerCancel(engine::Pointer& pointer) {
     if (m_isDown && pointer.Id == m_lastPointId) Cancel();

@@ -52,7 +52,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     int64_t lastDragTime = 0; // ms; 0: not held
 
     void OnPointerDown(engine::Pointer& pointer) override { Press(pointer.Id, pointer.In(Owner())); }
-    void OnDrag(engine::Pointer& pointer) override { DragTo(pointer.Id, pointer.In(Owner())); }
+    void OnDrag(engine::Pointer& pointer) override;
     void OnPointerUp(engine::Pointer& pointer) override { Release(pointer.Id); }
     void OnPointerCancel(engine::Pointer& pointer) override;
     float DragThreshold() const override { return 0; }

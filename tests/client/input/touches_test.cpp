@@ -550,6 +550,10 @@ TEST_F(Touches, AThumbThatWasDownBeforeTheStickAppearedSteers) {
     EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f) << "nor does lifting it release the stick";
     Replay({{0, Up, 2, "Move"}});
     ExpectAtRest("the second thumb is lifted");
+    Replay({{1, Down, 1, "Move"}, {9, Down, 2, "Move", {-60, 0}}, {1, Up, 2, "Move"}, {1, Drag, 1, "Move", {60, 0}}});
+    EXPECT_GT(LocalInput::GetMoveAxis(slot).x, 0.9f)
+        << "a touch beside a resting thumb doesn't take the stick for good";
+    Replay({{0, Up, 1, "Move"}});
 }
 
 // Until three seconds before the fight a map covers the battle.

@@ -94,7 +94,7 @@ TEST(Challenges, CanBeWonAndLost) {
     const struct {
         const char* Name;
         int Bot, Least, Most; // strength of the bot, won attempts
-    } cases[] = {{"Drill-Brawl", 2, 8, 16}, {"Yard-Tide", 3, 8, 16}, {"Orchard-Thief", 0, 8, 15}};
+    } cases[] = {{"Drill-Brawl", 3, 10, 18}, {"Yard-Tide", 3, 8, 16}, {"Orchard-Thief", 0, 8, 15}};
     const int64_t errors = common::SimLog::ErrorCount();
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
