@@ -48,7 +48,6 @@ common::Task<> TeamVoice::Logout() {
 common::Task<> TeamVoice::JoinGroupChannel(const std::string& name) {
     constexpr double TokenLifetime = 60; // s
     const std::string channel = m_joining = name;
-    m_lost.clear();
     auto asked = m_tokens->GetTokenAsync("", TokenLifetime, "", "join", channel, m_user, "");
     const std::string token = co_await asked;
     if (m_joining != channel || !m_team) throw common::InvalidOperationError("The voice channel was left again.");
@@ -57,7 +56,6 @@ common::Task<> TeamVoice::JoinGroupChannel(const std::string& name) {
 }
 common::Task<> TeamVoice::LeaveAllChannels() {
     EndJoin(false);
-    m_lost.clear();
     m_isLeaving = true;
     co_return;
 }
@@ -109,10 +107,8 @@ void TeamVoice::OnFrame() {
         if (isConnected) m_team->LobbyNetwork.JoinVoice({});
         return SetChannel("", {});
     }
-    if (isConnected && !m_lost.empty()) JoinGroupChannel(std::string(m_lost));
     if (ActiveChannels.empty() && !m_join) return;
     if (!isConnected) {
-        if (!ActiveChannels.empty()) m_lost = ActiveChannels.begin()->first;
         EndJoin(false);
         SetChannel("", {});
         return ConnectionFailedToRecover.Raise();

@@ -39,7 +39,6 @@ class TeamVoice final : public VoiceService {
     std::string m_user;                         // the own user id; empty: not logged in
     std::string m_joining;                      // the next channel, until the server's answer; empty: none
     std::optional<common::TaskSource<>> m_join; // ends with that answer
-    std::string m_lost;                         // the channel to rejoin once the connection is back; empty: none
     bool m_isLeaving = false;                   // the current channel, unless the next one is joined
 };
 

@@ -20,6 +20,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/time.h"
 #include "engine/script/bind.h"
 
 namespace client {
@@ -68,7 +69,20 @@ void VoiceChatControl::OnAwake() {
     SetCurrTeamName("");
     m_service->ParticipantAdded.Add([this](auto participant) { OnAdded(participant); }, this);
     m_service->ParticipantRemoved.Add([this](auto participant) { OnRemoved(participant); }, this);
-    m_service->ConnectionFailedToRecover.Add([] { SetCurrTeamName(""); }, this);
+    auto forget = [this] {
+        if (!CurrTeamName().empty()) m_lost = CurrTeamName();
+        SetCurrTeamName("");
+    };
+    m_service->ConnectionFailedToRecover.Add(forget, this);
+}
+// Pages join channels, too, but none does while a map loads.
+void VoiceChatControl::OnFrame() {
+    constexpr float Interval = 2;
+    m_service->OnFrame();
+    m_untilTry -= engine::Time::UnscaledDelta();
+    if (m_lost.empty() || m_isSwitchingRoom || m_untilTry > 0) return;
+    m_untilTry = Interval;
+    SwitchRoom(m_lost);
 }
 void VoiceChatControl::OnDestroy() {
     m_service->ParticipantAdded.RemoveOwner(this);
@@ -170,6 +184,7 @@ common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
 }
 
 common::Task<> VoiceChatControl::LeaveRoom(std::string) {
+    m_lost.clear();
     if (m_leaving && !m_leaving->IsDone()) return *m_leaving;
     auto leave = [](std::shared_ptr<VoiceService> service) -> common::Task<> {
         co_await service->LeaveAllChannels();
@@ -183,6 +198,7 @@ common::Task<bool> VoiceChatControl::SwitchRoom(std::string teamName) {
     if (m_isSwitchingRoom || (teamName == CurrTeamName() && PlayerInRoom(OwnName()))) co_return false;
     engine::Ref<VoiceChatControl> self = this;
     m_isSwitchingRoom = true;
+    const std::string lost = m_lost;
     bool ok = true;
     try {
         co_await LeaveRoom(CurrTeamName());
@@ -194,6 +210,7 @@ common::Task<bool> VoiceChatControl::SwitchRoom(std::string teamName) {
     }
     if (!self) co_return false;
     m_isSwitchingRoom = false;
+    if (CurrTeamName().empty() && teamName == lost) m_lost = lost; // tries again
     if (ok) LoggerManager::UInfo("Parlan SwitchRoom " + CurrTeamName());
     co_return ok;
 }

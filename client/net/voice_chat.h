@@ -41,7 +41,7 @@ class VoiceChatControl : public engine::Component {
     void SetSpeakerMute(bool isMute);
 
     void OnAwake() override;
-    void OnFrame() override { m_service->OnFrame(); }
+    void OnFrame() override;
     void OnDestroy() override;
 
   private:
@@ -51,6 +51,8 @@ class VoiceChatControl : public engine::Component {
     std::shared_ptr<VoiceService> m_service;
     bool m_isSwitchingRoom = false;
     std::optional<common::Task<>> m_leaving;
+    std::string m_lost;   // the channel to rejoin after a lost connection; empty: none
+    float m_untilTry = 0; // seconds
 };
 
 // The player's voice settings.
