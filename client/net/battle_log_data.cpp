@@ -65,7 +65,7 @@ void SendPickPropLog(int32_t id, int32_t val, FixedVector3 point) {
 void SendUseTacLog(int32_t id, FixedVector3 point) {
     Figures("UseTac").Add("propId", id).Add("now", Now()).Add("point", Text(point)).Send();
 }
-void SendKillNpcLog(bool isBoss) { Figures("KillNpc").Add("now", Now()).Add("isBoss", isBoss).Send(); }
+void SendKillNpcLog(bool isBoss) { Figures("KillNpc").Add("now", Now()).Add("isBoss", int32_t(isBoss)).Send(); }
 void SendSpellSkillLog(int32_t id, FixedVector3 point) {
     Figures("SpellSkill").Add("now", Now()).Add("point", Text(point)).Add("abilityId", id).Send();
 }
