@@ -70,7 +70,10 @@ void VoiceChatControl::OnAwake() {
     m_service->ParticipantAdded.Add([this](auto participant) { OnAdded(participant); }, this);
     m_service->ParticipantRemoved.Add([this](auto participant) { OnRemoved(participant); }, this);
     auto forget = [this] {
-        if (!CurrTeamName().empty()) m_lost = CurrTeamName();
+        if (!CurrTeamName().empty()) {
+            m_lost = CurrTeamName();
+            m_triesLeft = 30;
+        }
         SetCurrTeamName("");
     };
     m_service->ConnectionFailedToRecover.Add(forget, this);
@@ -80,7 +83,8 @@ void VoiceChatControl::OnFrame() {
     constexpr float Interval = 2;
     m_service->OnFrame();
     m_untilTry -= engine::Time::UnscaledDelta();
-    if (m_lost.empty() || m_isSwitchingRoom || m_untilTry > 0) return;
+    if (m_lost.empty() || m_isSwitchingRoom || m_untilTry > 0 || m_triesLeft == 0) return;
+    --m_triesLeft;
     m_untilTry = Interval;
     SwitchRoom(m_lost);
 }

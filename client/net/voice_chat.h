@@ -51,7 +51,8 @@ class VoiceChatControl : public engine::Component {
     std::shared_ptr<VoiceService> m_service;
     bool m_isSwitchingRoom = false;
     std::optional<common::Task<>> m_leaving;
-    std::string m_lost;   // the channel to rejoin after a lost connection; empty: none
+    std::string m_lost; // the channel to rejoin after a lost connection; empty: none
+    int m_triesLeft = 0;
     float m_untilTry = 0; // seconds
 };
 
