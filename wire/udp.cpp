@@ -135,9 +135,10 @@ void UdpEndpoint::Cut(int peer) { Push({Command::Kind::Cut, peer}); }
 void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
     Push({Command::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
 }
-void UdpEndpoint::SendByAnyThread(int peer, Bytes message) {
+void UdpEndpoint::SendByAnyThread(const std::vector<int>& peers, const Bytes& message) {
     std::vector<Command> commands;
-    commands.push_back({Command::Kind::Send, peer, UdpReason::None, UdpDelivery::Unreliable, std::move(message)});
+    for (const int peer : peers)
+        commands.push_back({Command::Kind::Send, peer, UdpReason::None, UdpDelivery::Unreliable, message});
     HandOver(commands);
 }
 
@@ -348,7 +349,9 @@ void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
         }
         return Raise({.What = UdpEvent::Kind::Connected, .Peer = peer.Number});
     }
-    if (peer.State != Peer::Phase::Open || (m_options.Intercept && m_options.Intercept(message.Data))) return;
+    if (peer.State != Peer::Phase::Open ||
+        (m_options.Intercept && m_options.Intercept(*this, peer.Number, message.Data)))
+        return;
     Raise({.What = UdpEvent::Kind::Received,
            .Peer = peer.Number,
            .Data = std::move(message.Data),

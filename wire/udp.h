@@ -68,7 +68,7 @@ class UdpEndpoint {
         size_t MaxWaiting = 4'000'000;
         bool HasThread = true; // false: the caller runs Serve, some hundred times a second
         // Called with each message as it arrives, by the endpoint's thread. True: Poll doesn't return it.
-        std::function<bool(const Bytes& message)> Intercept = {};
+        std::function<bool(UdpEndpoint& endpoint, int peer, const Bytes& message)> Intercept = {};
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
@@ -80,7 +80,8 @@ class UdpEndpoint {
     int Connect(std::string address, int port, const std::string& token);
     void Answer(int peer, UdpReason refusal); // to a Handshake; None accepts the client
     void Send(int peer, Bytes message, UdpDelivery delivery);
-    void SendByAnyThread(int peer, Bytes message);                 // unreliable; only for an endpoint with a thread
+    // To each peer, unreliable. Only for an endpoint with a thread.
+    void SendByAnyThread(const std::vector<int>& peers, const Bytes& message);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all reliable messages are acknowledged
     void Cut(int peer);                                            // without notifying the peer
     void Serve();               // receives and transmits; only for an endpoint without a thread

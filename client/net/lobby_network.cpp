@@ -17,7 +17,7 @@ namespace client {
 using namespace wire;
 
 // Runs on the endpoint's thread.
-static bool PlaySpeech(const Bytes& message) {
+static bool PlaySpeech(UdpEndpoint&, int, const Bytes& message) {
     if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
     try {
         SpeechPacket packet;
@@ -106,7 +106,7 @@ engine::Speech::Sender LobbyNetwork::SpeechSender() const {
         PacketWriter writer;
         writer.Put(LobbyPacketType::Speech);
         packet.Serialize(writer);
-        endpoint->SendByAnyThread(peer, writer.Data());
+        endpoint->SendByAnyThread({peer}, writer.Data());
     };
 }
 

@@ -39,6 +39,13 @@ Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
 }
 
 // A request is applied first, then sent to all members, and answered last: the client's callback finds the new state.
+TeamRooms::TeamRooms(Services& services, int port, std::shared_ptr<SpeechRelay> speech)
+    : UserPort(services, "team", port, 400'000, 10,
+               speech
+                   ? [speech](auto& endpoint, int peer, auto& message) { return speech->Take(endpoint, peer, message); }
+                   : decltype(wire::UdpEndpoint::Options::Intercept)()),
+      m_speech(speech) {}
+
 void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     auto read = [&](auto packet) {
         packet.Deserialize(fields);
@@ -66,8 +73,8 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
     case LobbyPacketType::JoinVoice:
         return m_voice.Join(user, read(JoinVoicePacket()));
-    case LobbyPacketType::Speech:
-        return m_voice.Relay(user, read(SpeechPacket()));
+    case LobbyPacketType::Speech: // m_speech takes it; without voice chat nobody listens
+        return;
     default:
         throw common::DataError("unknown packet type");
     }

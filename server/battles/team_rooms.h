@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "server/base/limits.h"
+#include "server/battles/speech_relay.h"
 #include "server/battles/voice_channels.h"
 #include "server/network/user_port.h"
 #include "wire/service_records.h"
@@ -17,9 +18,8 @@ namespace server {
 // Team rooms (parties), in which friends queue for a match together, the lobby's chat, and voice chat.
 class TeamRooms final : public UserPort {
   public:
-    // Speech takes more packets than all battles.
     TeamRooms(Services& services, int port)
-        : UserPort(services, "team", port, 400'000, 10, services.Options.HasVoice) {}
+        : TeamRooms(services, port, services.Options.HasVoice ? std::make_shared<SpeechRelay>() : nullptr) {}
 
     void Advance();
     const wire::LobbyRoomPacket* Find(int32_t id) const;
@@ -40,6 +40,7 @@ class TeamRooms final : public UserPort {
     void Begin(int64_t user);
 
   private:
+    TeamRooms(Services& services, int port, std::shared_ptr<SpeechRelay> speech);
     struct Room {
         wire::LobbyRoomPacket Packet;
         std::string Queue; // as named in Packet.CustomData, which is slow to parse; may be empty
@@ -88,7 +89,8 @@ class TeamRooms final : public UserPort {
     RateLimiter m_messages{20, 2}, m_toAll{12, 0.2}, m_fromStrangers{100, 5};
     RateLimiter m_toAllBytes{3'000'000, 1'000'000}; // bytes of messages to all, for all receivers together
     std::deque<wire::ChatMessage> m_history;
-    VoiceChannels m_voice{m_services, *this};
+    const std::shared_ptr<SpeechRelay> m_speech; // null: there is no voice chat
+    VoiceChannels m_voice{m_services, *this, m_speech.get()};
 };
 
 } // namespace server

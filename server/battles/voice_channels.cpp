@@ -13,14 +13,8 @@ using namespace wire;
 
 static constexpr int64_t Second = 1'000'000, TokenLifetime = 60 * Second; // microseconds
 
-static bool IsAllowed(const SpeechPacket& packet) {
-    auto isAllowed = [](const SpeechFrame& frame) { return frame.Opus.size() <= SpeechFrame::MaxBytes; };
-    return !packet.Frames.empty() && packet.Frames.size() <= SpeechPacket::MaxFrames &&
-           std::ranges::all_of(packet.Frames, isAllowed);
-}
-
 bool VoiceChannels::MayJoin(int32_t user, const std::string& channel) const {
-    if (!m_services.Options.HasVoice || channel.empty()) return false;
+    if (!m_relay || channel.empty()) return false;
     return channel == m_services.Teams->VoiceChannel(user) || channel == BattleChannel(user);
 }
 
@@ -51,10 +45,13 @@ void VoiceChannels::MoveTo(int32_t user, const std::string& channel) {
         const auto former = m_channels.find(speaker->second.Channel.Channel);
         std::erase(former->second, user);
         if (former->second.empty()) m_channels.erase(former);
-        if (channel.empty()) m_speakers.erase(speaker);
+        if (channel.empty()) {
+            m_relay->Remove(speaker->second.Peer);
+            m_speakers.erase(speaker);
+        }
     }
     if (!channel.empty()) {
-        m_speakers[user].Channel = {channel, {}};
+        m_speakers[user] = {m_port.PeerOf(user), {channel, {}}};
         m_channels[channel].push_back(user);
         Update(user);
         std::ranges::copy(m_speakers.at(user).Channel.Users, std::back_inserter(affected));
@@ -76,18 +73,11 @@ void VoiceChannels::Update(int32_t user) {
     users.erase(repeated.begin(), repeated.end());
     if (users == channel.Users) return;
     channel.Users = std::move(users);
+    std::vector<int> listeners;
+    for (const int32_t other : channel.Users)
+        if (other != user) listeners.push_back(m_speakers.at(other).Peer);
+    m_relay->SetListeners(speaker->second.Peer, user, std::move(listeners));
     m_port.Send(user, LobbyPacketType::VoiceChannel, channel);
-}
-
-void VoiceChannels::Relay(int32_t user, SpeechPacket packet) {
-    const auto speaker = m_speakers.find(user);
-    if (speaker == m_speakers.end() || !IsAllowed(packet) ||
-        !speaker->second.Frames.TryConsume(double(packet.Frames.size()), ServerClock::Steady()))
-        return;
-    packet.Speaker = user;
-    std::vector<int32_t> others = speaker->second.Channel.Users;
-    std::erase(others, user);
-    m_port.SendEach(others, LobbyPacketType::Speech, packet, UdpDelivery::Unreliable);
 }
 
 void VoiceChannels::Advance() {

@@ -16,15 +16,21 @@ static constexpr int64_t MinTurn = 1000, MaxTurn = 15'000; // microseconds for p
 static constexpr size_t Wrapping = 100;                    // bytes of overhead per message in m_queued
 
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part,
-                   bool hasThread)
+                   decltype(wire::UdpEndpoint::Options::Intercept) intercept)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .SecretOf = [&services](auto& identity) { return services.Accounts.SecretOf(identity); },
                   .MaxUnacknowledged = mostUnacknowledged,
-                  .HasThread = hasThread}),
+                  .HasThread = bool(intercept),
+                  .Intercept = intercept}),
       m_part(part) {}
+
+int UserPort::PeerOf(int32_t user) const {
+    const auto caller = m_callers.find(user);
+    return caller == m_callers.end() ? 0 : caller->second.Peer;
+}
 
 void UserPort::Serve() {
     m_endpoint.Serve();

@@ -26,14 +26,16 @@ using wire::UdpEvent;
 class UserPort {
   public:
     // mostUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
-    // the time, so that battles go on; the rest are queued. hasThread: encrypts and sends on a thread of its own.
+    // the time, so that battles go on; the rest are queued.
+    // intercept: see UdpEndpoint::Options; without it, the port has no thread.
     UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part,
-             bool hasThread = false);
+             decltype(wire::UdpEndpoint::Options::Intercept) intercept = {});
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
     void Serve(); // handles packets, and sends delayed ones
     bool IsConnected(int32_t user) const { return m_callers.contains(user); }
+    int PeerOf(int32_t user) const; // the connection's number; 0: not connected
     size_t Count() const { return m_callers.size(); }
     bool HasRoomFor(int32_t user, uint32_t address); // address: in network byte order. Logs refusals
 
