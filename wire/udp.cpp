@@ -178,12 +178,19 @@ void UdpEndpoint::Run() {
         poll(sockets.data(), sockets.size(), m_due <= now ? 0 : int((m_due - now) / 1'000'000) + 1);
         uint64_t count;
         if (sockets[0].revents) (void)!read(m_wake, &count, sizeof count);
+        const QuicTime begun = Now();
         ServeOnce();
-        if (m_socket >= 0) poll(nullptr, 0, BatchTime);
+        const int pause = BatchTime - int((Now() - begun) / 1'000'000);
+        if (m_socket >= 0 && pause > 0) poll(nullptr, 0, pause);
     }
     CloseAll();
 }
 void UdpEndpoint::ServeOnce() {
+    if (!ApplyCommands()) ReceiveAll();
+    if (m_options.Intercept) ApplyCommands(); // what has been intercepted may go on at once
+    TransmitAll();
+}
+bool UdpEndpoint::ApplyCommands() {
     std::vector<Command> commands;
     bool isFull;
     {
@@ -193,8 +200,7 @@ void UdpEndpoint::ServeOnce() {
         isFull = m_socket >= 0 && m_waiting > m_options.MaxWaiting;
     }
     for (Command& command : commands) Apply(command);
-    if (!isFull) ReceiveAll();
-    TransmitAll();
+    return isFull;
 }
 void UdpEndpoint::CloseAll() {
     ServeOnce();

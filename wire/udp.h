@@ -137,6 +137,7 @@ class UdpEndpoint {
     void Raise(UdpEvent event);
     void Run();
     void ServeOnce();
+    bool ApplyCommands(); // returns whether too many events wait for Poll
     void CloseAll();
     void Apply(Command& command);
     void Open(Command& command);
