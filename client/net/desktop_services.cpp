@@ -207,8 +207,8 @@ struct Crash {
     std::string Version; // of the program
     std::string Error;   // that was never caught; empty: another crash
     std::atomic_flag IsWriting;
-    alignas(
-        16) std::array<char, 1 << 16> Stack = {}; // of the signal handler, as the main thread's own may have overflowed
+    // Of the signal handler, as the main thread's own may have overflowed.
+    alignas(16) std::array<char, 1 << 16> Stack = {};
 };
 Crash& s_crash = *new Crash; // never destroyed: the game may crash while it quits
 
