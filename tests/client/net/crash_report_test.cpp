@@ -26,6 +26,9 @@ static void CrashTogether() {
 static void Fail() { throw common::DataError("/home/Ann Lee/table.json is damaged"); }
 
 TEST_F(CrashReportTest, TheNextStartSendsThem) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "sanitizers report crashes themselves, and add calls to the stack";
+#endif
     GameSetting::SetServerUrl(Server->BaseUrl());
     const PlatformServices services = MakeDesktopServices();
     const std::string version = engine::Device::AppVersion();
