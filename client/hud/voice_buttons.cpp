@@ -90,7 +90,9 @@ class MicSign : public Component {
         }
         m_others = others;
     }
-    void OnClick() { Screens().SwitchMic(); }
+    void OnClick() { // a second tap, before the sign is gone, mustn't open the microphone again
+        if (Screens().OpensMic()) Screens().SwitchMic();
+    }
 
   private:
     size_t m_others = 0; // number shown

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-// The sound of voice chat: encodes the player's speech, and plays that of others. Packets pass by the main thread, so
+// The sound of voice chat: encodes the player's speech, and plays that of others. Packets bypass the main thread, so
 // that players hear each other while it is busy, as with loading a map.
 //     Speech::Start(send);                                   // in a channel
 //     Speech::Add(speaker);                                  // for each other participant

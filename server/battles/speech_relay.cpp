@@ -29,7 +29,7 @@ void SpeechRelay::Remove(int peer) {
     m_speakers.erase(peer);
 }
 
-bool SpeechRelay::Take(UdpEndpoint& port, int peer, const Bytes& message) {
+bool SpeechRelay::TryRelay(UdpEndpoint& port, int peer, const Bytes& message) {
     constexpr size_t MaxSize = SpeechPacket::MaxFrames * (SpeechFrame::MaxBytes + 20) + 20; // bytes, with all fields
     if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
     const std::lock_guard lock(m_lock);

@@ -9,13 +9,13 @@
 
 namespace server {
 
-// Passes speech on, by the port's own thread: the main thread has no time for so many packets, and decides only who
-// hears whom. Thread-safe. Users are known by their connections.
+// Relays the speech of voice chat on the thread of the team rooms' port. The main thread has no time for so many
+// packets: it decides only who hears whom (VoiceChannels). Thread-safe.
 class SpeechRelay {
   public:
-    void SetListeners(int peer, int32_t user, std::vector<int> listeners);
+    void SetListeners(int peer, int32_t user, std::vector<int> listeners); // peers: numbers of connections
     void Remove(int peer);
-    bool Take(wire::UdpEndpoint& port, int peer, const wire::Bytes& message); // false: not speech
+    bool TryRelay(wire::UdpEndpoint& port, int peer, const wire::Bytes& message); // false: not speech
 
   private:
     struct Speaker {
