@@ -158,7 +158,8 @@ void AccountFile::Work() {
 
 bool AccountFile::Write(const Accounts::Rows& changes) {
     try {
-        SQLite::Transaction writing(m_data);
+        // Waits for the locks of other programs. A transaction that begins by reading would fail at once.
+        SQLite::Transaction writing(m_data, SQLite::TransactionBehavior::IMMEDIATE);
         m_isNew ? Begin() : CreateTables(); // files of older servers lack some
         for (const auto& [row, text] : changes) {
             const auto& [table, id] = row;
