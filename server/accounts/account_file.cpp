@@ -24,8 +24,9 @@ static constexpr int Format = 1;  // of the tables, as PRAGMA user_version
 static constexpr int UsesWal = 2; // SQLite's file format version for write-ahead logs
 static constexpr const char* Tables[] = {"Accounts", "Squads",   "Logins",   "Platforms", "Access",    "Refresh",
                                          "Sessions", "Progress", "Feedback", "Crashes",   "Analytics", "Completions"};
-static bool IsReport(const std::string& table) {
-    return std::ranges::find(Tables, table) >= std::ranges::find(Tables, std::string("Feedback"));
+static bool IsReport(std::string_view table) {
+    static constexpr std::string_view Reports[] = {"Feedback", "Crashes", "Analytics", "Completions"};
+    return std::ranges::count(Reports, table) > 0;
 }
 
 AccountFile::FileLock::FileLock(const std::string& file)
