@@ -3,8 +3,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "common/content.h"
 #include "common/errors.h"
@@ -183,6 +185,27 @@ TEST_F(AccountStorage, ProcessesEachIdempotencyKeyOnce) {
     };
     const int before = diamonds(ask("", "/v1/client/account/feedback", "{}"));
     EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a key each request is processed";
+}
+
+TEST_F(AccountStorage, ConfirmsRepeatedRequestsOnceTheyAreStored) {
+    auto server = Start();
+    const SignedInAs ann = ByName(*server, false, "my secret");
+    SQLite::Database backup(File, SQLite::OPEN_READWRITE);
+    backup.exec("BEGIN IMMEDIATE");
+    auto win = [&] {
+        return Ask(*server, "/v1/client/challenge/collection/7", "{}", ann.AccessToken, {{"Idempotency-Key", "one"}});
+    };
+    const std::jthread first(win); // its answer is lost
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    const std::jthread end([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        backup.exec("COMMIT");
+    });
+    const std::string repeated = win();
+    EXPECT_NE(repeated.find("true"), std::string::npos) << repeated;
+    std::string state = Start(CopyDisk())->State();
+    std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
+    EXPECT_NE(state.find("\"challenges\":[7]"), std::string::npos) << state;
 }
 
 TEST_F(AccountStorage, SellsLevelsAndPassOfTheSeasonThatTheClientShows) {
