@@ -376,9 +376,10 @@ TEST_F(ServicesTest, TheTicketCacheAnswersOnlyItsOwner) {
 
 TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     auto user = [this] { return Guest().Account->Data.UserId; };
-    const int32_t guest = user(), player = user(), friendly = user(), searching = user();
+    const int32_t guest = user(), player = user(), friendly = user(), searching = user(), owner = user();
     const int32_t named = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash").Account->Data.UserId;
     All.Accounts.Find(player)->Fights = 1;
+    All.Accounts.Find(owner)->Data.Gold = 200; // for the first lesson
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
     All.Accounts.AcceptFriendship(*All.Accounts.Find(friendly), player);
     Restart(All.Accounts);
@@ -386,7 +387,7 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
         for (int i = 0; i < 10; ++i) All.DeleteInactiveGuests();
     };
     pass();
-    EXPECT_EQ(All.Accounts.All().size(), 5u);
+    EXPECT_EQ(All.Accounts.All().size(), 6u);
     All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
@@ -398,25 +399,32 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     All.Clock.Skipped += 8 * 24 * 3'600'000;
     pass();
     EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends protect an account less long than battles";
-    EXPECT_NE(All.Accounts.Find(named), nullptr);
+    for (int32_t kept : {named, owner}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
     All.Accounts.CleanupThreshold = 1;
     All.Clock.Skipped += 30ll * 24 * 3'600'000;
     pass();
-    EXPECT_EQ(All.Accounts.Find(named), nullptr);
+    for (int32_t gone : {named, owner}) EXPECT_EQ(All.Accounts.Find(gone), nullptr) << gone;
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
 TEST_F(ServicesTest, NobodyIsInactiveWhileTheServerIsOff) {
     const int32_t user = Guest().Account->Data.UserId;
-    Accounts::Stored stored;
-    for (const auto& [row, text] : All.Accounts.NextChanges())
-        if (!text.empty()) stored.Put(row.first, row.second, text);
+    auto stored = [this] {
+        Accounts::Stored all;
+        for (const auto& [row, text] : All.Accounts.NextChanges())
+            if (!text.empty()) all.Put(row.first, row.second, text);
+        return all;
+    };
     constexpr int64_t Month = 30ll * 24 * 3'600'000;
-    stored.Accounts.at(user)->OfflineSince -= Month;
-    for (auto& [hash, session] : stored.Sessions) session.Until -= Month;
-    All.Accounts.Load(std::move(stored));
+    Accounts::Stored before = stored();
+    before.Accounts.at(user)->OfflineSince -= Month;
+    before.Accounts.at(user)->StoredHash = 0; // as this differs from what was stored
+    for (auto& [hash, session] : before.Sessions) session.Until -= Month;
+    All.Accounts.Load(std::move(before));
     All.Accounts.CleanupThreshold = 0;
     EXPECT_TRUE(All.Accounts.NextInactive(10).empty());
+    All.Accounts.Load(stored());
+    EXPECT_TRUE(All.Accounts.NextInactive(10).empty()) << "after the next start";
     All.Clock.Skipped += Month;
     EXPECT_EQ(All.Accounts.NextInactive(10).size(), 1u);
 }
