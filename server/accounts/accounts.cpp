@@ -267,9 +267,7 @@ static void RestoreProgress(const ServerTables& tables, Account& account, const 
     for (const TaskProgress& task : before.Tasks) {
         std::vector<TaskProgress>& tasks = numbers.TaskList;
         if (std::ranges::count(tasks, task.Id, &TaskProgress::Id) > 0) continue;
-        const auto row = std::ranges::find(tables.Tasks, task.Id, &TaskRow::Id);
-        const bool isFirst = row != tables.Tasks.end() && row->Type == "Season";
-        tasks.insert(isFirst ? tasks.begin() + ofSeason++ : tasks.end(), task);
+        tasks.insert(tables.IsSeasonTask(task.Id) ? tasks.begin() + ofSeason++ : tasks.end(), task);
     }
     profile.GiftDays = account.DaysBack;
     profile.SeasonStart = before.SeasonStart;

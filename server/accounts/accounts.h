@@ -121,7 +121,8 @@ struct SeasonProgress {
     int64_t Start = 0; // 0: none
     int32_t Level = 1, Exp = 0, Stars = 0;
     std::vector<OwnedItem> Passes = {};
-    RECORD(SeasonProgress, 0, Start, Level, Exp, Stars, Passes)
+    std::vector<TaskProgress> Tasks = {};
+    RECORD(SeasonProgress, 0, Start, Level, Exp, Stars, Passes, Tasks)
 };
 
 // Progress that older servers drop when they save an account. It is also stored in a table of its own, so that it

@@ -78,6 +78,9 @@ bool ServerTables::HasStrength(int32_t level) const {
     return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });
 }
 bool ServerTables::HasKillSign(int32_t effect) const { return std::ranges::count(KillSigns, effect, &IdRow::Id) > 0; }
+bool ServerTables::IsSeasonTask(int32_t id) const {
+    return std::ranges::any_of(Tasks, [id](const TaskRow& row) { return row.Id == id && row.Type == "Season"; });
+}
 
 bool ItemRow::IsUnique() const {
     for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI", "PASS_PROOF"})

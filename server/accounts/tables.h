@@ -199,6 +199,7 @@ struct ServerTables {
     bool HasStrength(int32_t level) const;
     bool HasSquadIcon(int32_t icon) const { return icon >= 0 && size_t(icon) < SquadIcons.size(); }
     bool HasKillSign(int32_t effect) const;
+    bool IsSeasonTask(int32_t id) const;
     const ItemRow* ItemOf(int32_t id) const;                           // null: unknown
     const ItemRow* ItemOf(std::string_view type, int32_t which) const; // "HERO", 1001; null: unknown
     const GrowthRow* LevelOf(int32_t hero, int32_t level) const;       // null: unknown

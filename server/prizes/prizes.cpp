@@ -122,30 +122,35 @@ void BeginSeason(const Services& services, Account& account) {
     Profile& profile = account.Data;
     int32_t& level = profile.Result.SeasonLevel;
     SeasonProgress& other = account.OtherSeason;
+    std::vector<TaskProgress>& tasks = profile.Result.TaskList;
+    const auto isPass = [&](const OwnedItem& owned) {
+        const ItemRow* item = tables.ItemOf(owned.ItemId);
+        return item && item->IsPass();
+    };
+    const auto isOfSeason = [&](const TaskProgress& task) { return tables.IsSeasonTask(task.Id); };
     if (profile.SeasonStart == 0) {
         profile.SeasonStart = other.Start = start;
         PayAddedGoals(tables, profile);
     }
     if (start == profile.SeasonStart) return;
     if (start < std::min(profile.SeasonStart, other.Start)) return; // the clock is behind
-    const auto passes = std::ranges::stable_partition(profile.Items, [&](const OwnedItem& owned) {
-        const ItemRow* item = tables.ItemOf(owned.ItemId);
-        return !item || !item->IsPass();
-    });
     SeasonProgress last{profile.SeasonStart, level, profile.SeasonExp, profile.SeasonStars};
-    last.Passes.assign(passes.begin(), passes.end());
-    const bool isNew = start != other.Start;
-    const SeasonProgress next = isNew ? SeasonProgress{start} : other;
+    std::ranges::copy_if(profile.Items, std::back_inserter(last.Passes), isPass);
+    std::ranges::copy_if(tasks, std::back_inserter(last.Tasks), isOfSeason);
+    const SeasonProgress next = start == other.Start ? other : SeasonProgress{start};
     other = last;
     profile.SeasonStart = start;
     level = next.Level;
     profile.SeasonExp = next.Exp;
     profile.SeasonStars = next.Stars;
     if (start > last.Start || !next.Passes.empty()) { // else it was bought while the clock was ahead
-        profile.Items.erase(passes.begin(), passes.end());
+        std::erase_if(profile.Items, isPass);
         profile.Items.insert(profile.Items.end(), next.Passes.begin(), next.Passes.end());
     }
-    if (isNew) RenewTasks(tables, profile, "Season");
+    if (next.Tasks.empty()) return RenewTasks(tables, profile, "Season");
+    auto kept = next.Tasks.begin();
+    for (TaskProgress& task : tasks)
+        if (isOfSeason(task) && kept != next.Tasks.end()) task = *kept++;
 }
 
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {

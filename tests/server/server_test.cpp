@@ -504,16 +504,23 @@ TEST_F(Prizes, SeasonsFollowEachOther) {
     Give(All.Tables, Me, Pass, 1);
     AddSeasonExp(All.Tables, Me, 130);
     AddStars(All.Tables, Me, 3);
+    std::ranges::find(Me.Result.TaskList, true, [&](const TaskProgress& task) {
+        return All.Tables.IsSeasonTask(task.Id);
+    })->Progress = 1;
+    const std::string numbers = common::ToJson(Me.Result);
     for (const int64_t error : {-9 * length, -length, length, 6 * length}) { // the system clock is wrong for a while
         for (const int64_t change : {error, -error}) {
             All.Clock.Skipped += change;
             BeginSeason(All, Who);
         }
-        EXPECT_EQ(Me.Result.SeasonLevel, 2) << error;
+        EXPECT_EQ(common::ToJson(Me.Result), numbers) << error;
         EXPECT_EQ(Me.SeasonExp, 30);
         EXPECT_EQ(Me.SeasonStars, 3);
         EXPECT_EQ(CountOf(Pass), 1);
     }
+    All.Clock.Skipped += length;
+    BeginSeason(All, Who);
+    EXPECT_EQ(common::ToJson(Me.Result).find(R"("Progress":1)"), std::string::npos) << "the next tasks are new";
 }
 
 TEST_F(Prizes, EachDayBeginsOnce) {
