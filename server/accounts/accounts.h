@@ -146,7 +146,7 @@ struct Account {
     int32_t SideStrength = 100;
     int64_t TaskDay = 0;               // number of the current day, see Services::Today
     int64_t LaterDay = 0;              // has begun already, before the system clock was set back
-    SeasonProgress OtherSeason;        // goes on if the system clock turns out to have been wrong
+    SeasonProgress OtherSeason;        // former or next season; goes on when the system clock is in it
     int32_t DaysBack = 0;              // counts days with a visit after the first; selects the daily gift
     int64_t OfflineSince = 0;          // ms since 1970
     std::vector<StoredAnswer> Answers; // the latest ones, the oldest first

@@ -12,7 +12,6 @@
 #include "server/base/limits.h"
 #include "server/base/options.h"
 #include "server/base/task_queue.h"
-#include "wire/season.h"
 
 namespace server {
 
@@ -55,7 +54,7 @@ struct Services {
     }
 
     int64_t SeasonStart() const { // of the running one, Unix time in seconds
-        return wire::Season{0, Tables.StartTime, Tables.EndTime}.At((ServerClock::Unix() + Clock.Skipped) / 1000).Start;
+        return Tables.SeasonAt((ServerClock::Unix() + Clock.Skipped) / 1000).Start;
     }
 
     // Destroyed before the rest, as they pay the last rewards.

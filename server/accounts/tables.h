@@ -7,6 +7,7 @@
 
 #include "common/json_record.h"
 #include "wire/battle_score.h"
+#include "wire/season.h"
 
 // The tables that the server reads, from the same content files as the client.
 namespace server {
@@ -200,6 +201,7 @@ struct ServerTables {
     bool HasSquadIcon(int32_t icon) const { return icon >= 0 && size_t(icon) < SquadIcons.size(); }
     bool HasKillSign(int32_t effect) const;
     bool IsSeasonTask(int32_t id) const;
+    wire::Season SeasonAt(int64_t now) const { return wire::Season{0, StartTime, EndTime}.At(now); }
     const ItemRow* ItemOf(int32_t id) const;                           // null: unknown
     const ItemRow* ItemOf(std::string_view type, int32_t which) const; // "HERO", 1001; null: unknown
     const GrowthRow* LevelOf(int32_t hero, int32_t level) const;       // null: unknown

@@ -129,8 +129,12 @@ void BeginSeason(const Services& services, Account& account) {
     };
     const auto isOfSeason = [&](const TaskProgress& task) { return tables.IsSeasonTask(task.Id); };
     if (profile.SeasonStart == 0) {
-        profile.SeasonStart = other.Start = start;
+        profile.SeasonStart = start;
         PayAddedGoals(tables, profile);
+    }
+    if (other.Start == 0) { // new, or saved by an older server, whose passes have no end: they last a season longer
+        other = {tables.SeasonAt(profile.SeasonStart).End};
+        std::ranges::copy_if(profile.Items, std::back_inserter(other.Passes), isPass);
     }
     if (start == profile.SeasonStart) return;
     if (start < std::min(profile.SeasonStart, other.Start)) return; // the clock is behind

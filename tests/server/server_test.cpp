@@ -477,12 +477,17 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both rewards of the third level";
     Me.SeasonStart = 0; // stored before seasons had an end
+    Who.OtherSeason = {};
     Me.Result.TaskList.resize(3);
     BeginDay(All, Who);
     BeginSeason(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size() - 12) << "7 daily and 5 season tasks have to wait";
-    EXPECT_EQ(CountOf(Pass), 1);
+    for (const int32_t passes : {1, 1, 0}) { // a pass without an end is valid for one more season
+        EXPECT_EQ(CountOf(Pass), passes);
+        All.Clock.Skipped += (All.Tables.EndTime - All.Tables.StartTime) * 1000;
+        BeginSeason(All, Who);
+    }
 }
 
 TEST_F(Prizes, SeasonsFollowEachOther) {
