@@ -24,6 +24,11 @@ struct ChestAnswer {
 constexpr const char* CantBeBought = "This can't be bought now.";
 constexpr int32_t FirstGuideStep = 100; // the ids of the others follow, in the order of their table
 
+// Until it gets the profile again, the client shows the former season, whose pass and levels would be lost at once.
+bool IsSeasonOver(const Services& services, const Profile& profile) {
+    return profile.SeasonStart != 0 && profile.SeasonStart < services.SeasonStart();
+}
+
 // Applies everything but the name, or nothing. DataError: the player doesn't own what was chosen.
 void Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
     const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
@@ -100,7 +105,8 @@ void HttpService::AddPrizes() {
         return Ok(call.Account->Data);
     });
     OnSpend("season/level", [&](Call& call) {
-        const bool isDone = BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
+        const bool isDone = !IsSeasonOver(m_services, call.Account->Data) &&
+                            BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
         return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });
     On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
@@ -113,7 +119,8 @@ void HttpService::AddPrizes() {
     });
     OnSpend("store/buy", [&](Call& call) {
         const auto request = call.Body<GenericRequest>();
-        const bool isDone = Buy(tables, call.Account->Data, request.Kind, request.Id);
+        const bool isDone =
+            !IsSeasonOver(m_services, call.Account->Data) && Buy(tables, call.Account->Data, request.Kind, request.Id);
         return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });
     OnSpend("chest/open", [&](Call& call) {

@@ -30,7 +30,7 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 // Starts a new day if one has begun: renews daily tasks and offers, and adds a daily gift.
 void BeginDay(const Services& services, Account& account);
 // Starts a new season, at its first level, if one has begun. If the system clock was wrong, the former one goes on. Not
-// before purchases: they are for the season whose levels and prices the client shows.
+// before purchases: the client doesn't know the new levels and prices yet.
 void BeginSeason(const Services& services, Account& account);
 // Random items as its table says, and sometimes the next better chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);

@@ -208,19 +208,28 @@ TEST_F(AccountStorage, ConfirmsRepeatedRequestsOnceTheyAreStored) {
     EXPECT_NE(state.find("\"challenges\":[7]"), std::string::npos) << state;
 }
 
-TEST_F(AccountStorage, SellsLevelsAndPassOfTheSeasonThatTheClientShows) {
+TEST_F(AccountStorage, SellsNothingOfASeasonThatIsOver) {
     common::SetContentFolder(SourceContentFolder);
     auto server = Start();
     SignedInAs ann = ByName(*server, false, "my secret");
-    auto buy = [&](const char* level) { return Ask(*server, "/v1/client/season/level", level, ann.AccessToken); };
+    auto ask = [&](const char* path, const char* body) { return Ask(*server, path, body, ann.AccessToken); };
+    auto refresh = [&] {
+        engine::WebRequest profile{.Url = server->BaseUrl() + "/v1/client/lobby/profile"};
+        profile.Headers = {{"Authorization", "Bearer " + ann.AccessToken}};
+        return engine::SendWeb(std::move(profile)).Wait().Body;
+    };
+    refresh();
     server->Admin(R"({"Act": "give", "Items": "2,170", "User": )" + std::to_string(ann.PlayerId) + "}");
-    EXPECT_NE(buy(R"({"level": 5})").find(R"("SeasonLevel":5)"), std::string::npos);
+    EXPECT_NE(ask("/v1/client/season/level", R"({"level": 5})").find(R"("SeasonLevel":5)"), std::string::npos);
     for (int days = 0; days < 28; days += 14) server->Admin(R"({"Act": "skip", "Ms": 1209600000})");
     ann = ByName(*server, true, "my secret");
-    const std::string next = buy(R"({"level": 6})");
-    EXPECT_NE(next.find(R"("SeasonLevel":6)"), std::string::npos) << "in the new season it would cost 50: " << next;
-    const std::string pass = Ask(*server, "/v1/client/store/buy", R"({"kind": "Resource", "id": 6})", ann.AccessToken);
-    EXPECT_NE(pass.find(R"("itemId":4,"count":5)"), std::string::npos) << "the prizes of six levels: " << pass;
+    for (const bool isKnown : {false, true}) { // whether the client shows the new season
+        if (isKnown) refresh();
+        const std::string pass = ask("/v1/client/store/buy", R"({"kind": "Resource", "id": 6})");
+        EXPECT_EQ(pass.find(R"("success":true)") != std::string::npos, isKnown) << pass;
+        const std::string level = ask("/v1/client/season/level", R"({"level": 2})");
+        EXPECT_EQ(level.find(R"("SeasonLevel":2)") != std::string::npos, isKnown) << level;
+    }
 }
 
 TEST_F(AccountStorage, LeavesUnusableFilesUnchanged) {
