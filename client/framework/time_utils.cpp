@@ -1,6 +1,7 @@
 #include "client/framework/time_utils.h"
 
 #include <chrono>
+#include <cstdlib>
 #include <ctime>
 
 #include "common/format.h"
@@ -13,6 +14,7 @@ namespace client::TimeUtils {
 
 static auto& s_clock = common::PerGame<std::function<int64_t()>>();
 static auto& s_moved = common::PerGame<int64_t>();
+static auto& s_ahead = common::PerGame<int64_t>(); // ms that the server's clock is ahead of this device's
 void SetClock(std::function<int64_t()> milliseconds) { s_clock = std::move(milliseconds); }
 void MoveClock(int64_t milliseconds) { s_moved = milliseconds; }
 
@@ -21,11 +23,17 @@ static int64_t Read() {
     if (s_clock) return s_clock();
     return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
 }
-int64_t NowLongTimeStamp() { return Read<std::chrono::system_clock>() + s_moved; }
+int64_t NowLongTimeStamp() { return LocalNowLongTimeStamp() + s_ahead; }
 int64_t PassedTime() { return Read<std::chrono::steady_clock>(); }
 int64_t NowTimeStamp() { return NowLongTimeStamp() / 1000; }
-int64_t LocalNowTimeStamp() { return NowTimeStamp(); } // an instant is the same in every zone
-int64_t LocalNowLongTimeStamp() { return NowLongTimeStamp(); }
+int64_t LocalNowTimeStamp() { return LocalNowLongTimeStamp() / 1000; }
+int64_t LocalNowLongTimeStamp() { return Read<std::chrono::system_clock>() + s_moved; }
+
+void SetServerTime(int64_t seconds) {
+    constexpr int64_t Tolerance = 5000; // ms, for full seconds and slow answers
+    const int64_t ahead = seconds * 1000 - LocalNowLongTimeStamp();
+    if (std::abs(ahead - s_ahead) > Tolerance) s_ahead = ahead;
+}
 
 int32_t GetOffsetHours() {
     std::time_t now = NowTimeStamp();

@@ -8,10 +8,11 @@
 // Time stamps: seconds since 1970 in UTC, "Long" ones in milliseconds.
 namespace client::TimeUtils {
 
-int64_t NowTimeStamp();
+int64_t NowTimeStamp(); // by the server's clock, once it is known
 int64_t NowLongTimeStamp();
-int64_t LocalNowTimeStamp();
+int64_t LocalNowTimeStamp(); // by the device's clock
 int64_t LocalNowLongTimeStamp();
+void SetServerTime(int64_t seconds);                                      // corrects a device's wrong clock
 int64_t PassedTime();                                                     // ms on a monotonic clock, for durations
 int32_t GetOffsetHours();                                                 // of the local time zone, in full hours
 int64_t GetTargetTimeStamp(int32_t hour, int32_t minute, int32_t second); // today, UTC

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
+#include <iomanip>
 #include <random>
+#include <sstream>
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/net_host.h"
 #include "client/tables/game_asset_config.h"
 #include "common/json_record.h"
@@ -102,8 +106,16 @@ std::string ReadFailure(const std::string& url, const WebReply& reply) { // the 
                                                      : "Unknown exception: " + reply.ErrorText);
 }
 
+// Seasons, offers and tasks change by the server's clock.
+void ReadDate(const WebReply& reply) {
+    std::tm date{};
+    std::istringstream text{std::string(reply.Header("Date"))};
+    if (text >> std::get_time(&date, "%a, %d %b %Y %H:%M:%S")) TimeUtils::SetServerTime(timegm(&date));
+}
+
 std::string ReadAnswer(const std::string& url, const WebReply& reply) { // the result of a backend call
     if (reply.Error != WebError::None) return ReadFailure(url, reply);
+    if (IsAnswer(reply)) ReadDate(reply);
     if (reply.IsSuccess()) return reply.Body.empty() ? Failure("Request result is empty!") : reply.Body;
     std::string result = IsEnvelope(reply.Body) ? reply.Body : Failure(StatusText(reply));
     Log(url, result);

@@ -1,5 +1,7 @@
+#include <ctime>
 #include <set>
 
+#include "client/framework/time_utils.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
@@ -215,6 +217,15 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
                              engine::Credentials::Get(GameSetting::ServerKey("Auth-Session-Token")));
     EXPECT_STREQ(enter(typed, false), "new");
     EXPECT_EQ(GameData::UserId(), guest);
+}
+
+TEST_F(SignInTest, CountdownsFollowTheServersClock) {
+    TimeUtils::MoveClock(3 * 86'400'000);
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_NEAR(TimeUtils::NowTimeStamp(), std::time(nullptr), 10);
+    TimeUtils::MoveClock(0);
 }
 
 TEST_F(SignInTest, NetworkErrorsShowAPlainMessage) {
