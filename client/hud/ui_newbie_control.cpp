@@ -5,7 +5,9 @@
 #include "client/bridge/vorlan_constants.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/ui_manager.h"
 #include "client/hud/ui_newbie_text_control.h"
@@ -14,13 +16,12 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/net/http_manager.h"
 #include "client/tables/guide_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
-#include "common/clock.h"
 #include "common/format.h"
 #include "common/log.h"
+#include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
@@ -153,17 +154,15 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 // --- The end
 
-engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
+void UINewbieControl::OnFinishChallenge(bool result) {
     // After the first lesson the lobby starts a battle against people, but not for players who have put the phone away.
     if (!result && BattleMatchData::MapName == "YardGame" && GuideAssetConfig::IsBefore("Play", false))
         BattleData::BackLobbyData = std::make_shared<LobbyOptions>();
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (result && sim::BirthConfig::IsChallenge()) { // collects the level's prize, also outside the lobby's guide
-        constexpr int32_t Timeout = 500;             // ms; the player doesn't wait longer for the server
-        const int32_t start = common::Clock::TickCount();
-        const common::Task<std::string> prize = HttpManager::Instance().PostRequest(
-            common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId), "", false);
-        while (!prize.IsDone() && common::Clock::TickCount() - start < Timeout) co_await common::Delay(20);
+    if (result && sim::BirthConfig::IsChallenge()) { // the lobby collects the prize once the server can be reached
+        const std::string key = GameSetting::ServerKey(common::Format("Won_{0}", GameData::UserId()));
+        engine::Settings::SetText(
+            key, common::Format("{0} {1}", engine::Settings::GetText(key), *sim::ChallengeConfig::LevelId));
     }
     ShowFinish();
 }

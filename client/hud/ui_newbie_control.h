@@ -7,7 +7,6 @@
 #include "client/hud/count_down.h"
 #include "client/hud/step_bar.h"
 #include "common/routine.h"
-#include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
 
 // The tutorial panel of a challenge. The challenge's graphs enable controls, point at them, and set the task and its
@@ -79,7 +78,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
     void OnNewBieCountDownEvent(int32_t time, bool animation); // time: ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
-    engine::ComponentTask<> OnFinishChallenge(bool result);
+    void OnFinishChallenge(bool result);
 
     void OnAwake() override;
     void OnEnable() override;

@@ -4,6 +4,7 @@
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_lua_utils.h"
 #include "client/framework/game_data.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/res_manager.h"
@@ -124,6 +125,7 @@ SCRIPT_NAMESPACE(GameData)
         "SetTotalStars", +[](int32_t value) { GameData::TotalStars = value; });
 
 SCRIPT_NAMESPACE(Settings) // settings stored on this device
+    .Function("ServerKey", &GameSetting::ServerKey)
     .Function("SetInt", &engine::Settings::SetInt)
     .Function("GetText", &engine::Settings::GetText)
     .Function("SetText", &engine::Settings::SetText)

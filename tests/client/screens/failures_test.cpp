@@ -292,8 +292,8 @@ TEST_F(FailureTest, ASilentMatchServerTimesOut) {
     EXPECT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
 }
 
-TEST_F(FailureTest, AWonChallengeShowsItsEndWithoutAServer) {
-    Server.Admin(R"({"On": "/v1/client/challenge", "Do": "silence", "Times": 0})");
+TEST_F(FailureTest, AChallengeWonWithoutAServerIsPaidLater) {
+    Server.Admin(R"({"On": "/v1/client/", "Do": "cut", "Times": 0})");
     BattleChallengeData::JoinChallengeRoom("YardGame", {});
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && IsFighting(); }, 30'000)) << Log;
     sim::EventOnChallengeFinish won;
@@ -301,6 +301,10 @@ TEST_F(FailureTest, AWonChallengeShowsItsEndWithoutAServer) {
     lockstep::SimEventDispatcher::Deliver(won);
     EXPECT_TRUE(Until([] { return UINewbieControl::Find()->finishNode->IsActiveInScene(); }, 1000));
     Draw("48-challenge-won-unheard");
+    ASSERT_TRUE(Until([&] { return Shows("Robots"); }, 15'000)) << Log;
+    Press("Back");
+    Server.Admin(R"({"Act": "clear"})");
+    EXPECT_TRUE(Until([&] { return TextOf("Gold") == "200"; }, 30'000)) << Log;
 }
 
 TEST_F(FailureTest, BattlesAgainstBotsNeedNoServer) {
