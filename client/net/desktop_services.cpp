@@ -99,6 +99,7 @@ class DesktopAuth : public AuthService {
             engine::Settings::SetInt(HasLoginKey(), 0);
         }
         kept.empty() ? body.Null() : body.Value(kept);
+        body.Name("stays").Value(IsGuest());
         return SignIn("/auth/anonymous", body.End().Text());
     }
     Task<> SignInWithUsernamePassword(std::string username, std::string password) override {

@@ -210,6 +210,11 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 
+    enter(friends.Server.BaseUrl(), true); // as if the own server had been started with other accounts
+    EXPECT_STREQ(enter(Server.BaseUrl(), true), "known");
+    EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
+    EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
+
     // Earlier versions stored logins by the address as typed.
     const int32_t guest = GameData::UserId();
     const std::string url = friends.Server.BaseUrl(), typed = "http://LocalHost" + url.substr(url.rfind(':'));
