@@ -283,8 +283,14 @@ TEST_F(GameContent, CoversEverythingInTheSimulation) {
             const std::string armed = shown.GetBelow<engine::CharacterModel>(engine::Which::All)->model + ", armed";
             EXPECT_TRUE(models.Root().Find(armed)) << "Models/Models.json: there is no " << armed;
         });
-        Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6); });
-        Try([&] { EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0); });
+        Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetList(hero.Id).size(), 6u) << "AvatarLevelAssetConfig.levels"; });
+        Try([&] { // the hero's page describes the levels by these rows
+            for (const AvatarLevelAssetData* level : AvatarLevelAssetConfig::GetSkillList(hero.Id))
+                for (int32_t effect : AvatarLevelAssetConfig::GetSkillData(level->skillId).appendixIds)
+                    AvatarLevelAssetConfig::GetAppendixData(effect);
+        });
+        for (int32_t level = 2; level <= 6; ++level)
+            Try([&] { AvatarLevelAssetConfig::GetBattleData(hero.Id, level); });
         Try([&] {
             const auto& mark = BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000));
             EXPECT_TRUE(marks.insert(mark.Path).second)
@@ -344,6 +350,13 @@ TEST_F(GameContent, HasAllReferencedEffects) {
     for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
 }
 
+// Missing models are drawn as boxes. Names with "#" are nodes of the template.
+void CheckModels(const common::JsonValue& value, const common::JsonValue& models) {
+    if (value.Name() == "model" && value.IsText() && !value.AsText().starts_with('#') && !models.Find(value.AsText()))
+        ADD_FAILURE() << value.Location() << ": Models/Models.json has no " << value.AsText();
+    if (!value.IsNumber() && !value.IsText())
+        for (const common::JsonValue& each : value) CheckModels(each, models);
+}
 // Variables of graphs are displayed above heroes by their names in SdGraphConfig.
 void CheckCounted(const common::JsonValue& value, const std::set<std::string>& known) {
     if (value.Name() == "UIVarNode" || value.Name() == "UIVarImg")
@@ -353,14 +366,19 @@ void CheckCounted(const common::JsonValue& value, const std::set<std::string>& k
     if (!value.IsNumber() && !value.IsText())
         for (const common::JsonValue& each : value) CheckCounted(each, known);
 }
-TEST_F(GameContent, DisplaysOnlyKnownGraphVariables) {
+TEST_F(GameContent, TemplatesNameExistingModelsAndGraphVariables) {
     const std::string content = common::ContentFolder();
     std::set<std::string> known;
     const auto graphs = common::JsonDocument::Load(content + "/DB/Combat/Invariant/SdGraphConfig.json");
     for (const common::JsonValue& key : graphs.Root().At("VarKeys")) known.emplace(key.AsText());
+    const auto models = common::JsonDocument::Load(content + "/Models/Models.json");
     for (const char* folder : {"/Packages/Prefabs", "/Prefabs", "/UI"})
-        for (const auto& file : std::filesystem::recursive_directory_iterator(content + folder))
-            if (file.path().extension() == ".json") CheckCounted(common::JsonDocument::Load(file.path()).Root(), known);
+        for (const auto& file : std::filesystem::recursive_directory_iterator(content + folder)) {
+            if (file.path().extension() != ".json") continue;
+            const auto templates = common::JsonDocument::Load(file.path());
+            CheckCounted(templates.Root(), known);
+            CheckModels(templates.Root(), models.Root());
+        }
 }
 
 // The server counts progress by the text keys of tasks and achievements.
