@@ -52,6 +52,10 @@ int Run(int count, char** texts) {
         throw common::ArgumentError("--cdn: there is no folder " + options.Cdn);
     options.ExemptsLocalhost = options.Tests;
     if (!options.Tests) options.Version = server::ServerTables::ContentVersion();
+    if (options.Accounts.empty())
+        std::fprintf(stderr, "The accounts are lost when the server ends (--accounts).\n");
+    else if (!std::filesystem::exists(options.Accounts) || std::filesystem::is_empty(options.Accounts))
+        std::fprintf(stderr, "The accounts' file %s is new.\n", std::filesystem::absolute(options.Accounts).c_str());
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
     server::GameServer server(options);
     server.Start();
