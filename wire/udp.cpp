@@ -12,6 +12,7 @@
 #include <chrono>
 #include <cstring>
 #include <ctime>
+#include <unordered_map>
 #include <utility>
 
 #include "common/errors.h"
@@ -304,28 +305,30 @@ void UdpEndpoint::ReceiveFrom(int socket, T take) {
 
 void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now) try {
     auto send = [this](auto& to, auto datagram) { Gather(to, datagram); };
-    const bool isFull = m_handshakes >= MaxHandshakes;
+    const bool isFull = m_handshakes.size() >= MaxHandshakes;
     if (isFull)
         if (const Bytes retry = m_listener.Retry(from, initial, now); !retry.empty())
             return send(from, Datagram(reinterpret_cast<const uint8_t*>(retry.data()), retry.size()));
     auto client = std::make_unique<QuicConnection>(m_listener, from, initial, now);
     if (client->IsOver()) return client->Close(0, now, send);
-    if (isFull) // the oldest handshake is the least likely to complete
-        Erase(std::ranges::find_if(
-            m_peers, [](const auto& each) { return !each.second.IsServer() && !each.second.Connection->IsOpen(); }));
+    if (isFull) { // in place of the oldest one of the address with the most, so that no client displaces all others
+        std::unordered_map<uint32_t, int> counts;
+        for (const auto& [peer, address] : m_handshakes) ++counts[address];
+        const auto countOf = [&](const auto& handshake) { return counts[handshake.second]; };
+        Erase(m_peers.find(std::ranges::max_element(m_handshakes, {}, countOf)->first));
+    }
     const int number = ++m_lastPeer;
     Peer& peer = m_peers[number] = {.Number = number, .Connection = std::move(client)};
     peer.Connection->Owner = &peer;
     m_due = 0;
-    ++m_handshakes;
+    m_handshakes[number] = from.sin_addr.s_addr;
 } catch (const common::DataError&) { // not from a client of ours
 }
 
 void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram, QuicTime now) {
     QuicConnection& connection = *peer.Connection;
-    const bool wasOpen = connection.IsOpen();
     connection.Receive(from, datagram, now);
-    if (!peer.IsServer() && connection.IsOpen() && !wasOpen) --m_handshakes;
+    if (connection.IsOpen()) m_handshakes.erase(peer.Number);
     const bool isUrgent = peer.State != Peer::Phase::Open || connection.HasUnsent() || connection.IsOver() ||
                           ++peer.Unanswered >= MaxUnanswered;
     peer.Due = isUrgent ? 0 : std::min(peer.Due, now + MaxTransmitDelay);
@@ -439,10 +442,8 @@ void UdpEndpoint::TransmitAll() {
 
 UdpEndpoint::Peers::iterator UdpEndpoint::Erase(Peers::iterator peer) {
     if (peer->second.State == Peer::Phase::Closing) --m_closing;
-    if (peer->second.IsServer())
-        close(peer->second.Socket);
-    else if (!peer->second.Connection->IsOpen())
-        --m_handshakes;
+    if (peer->second.IsServer()) close(peer->second.Socket);
+    m_handshakes.erase(peer->first);
     return m_peers.erase(peer);
 }
 

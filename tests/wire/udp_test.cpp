@@ -400,6 +400,42 @@ TEST_P(Udp, SpoofedInitialPacketsKeepNoClientOut) {
     EXPECT_EQ(Server.Letters, "H");
 }
 
+// A client's first steps, one datagram of the server at a time.
+struct Caller {
+    const sockaddr_in To{.sin_family = AF_INET, .sin_port = htons(1), .sin_addr = {}, .sin_zero = {}};
+    Log& Server;
+    UdpSocket Socket;
+    QuicConnection Connection{To, PresharedKey("x"), 1};
+
+    Caller(Log& server, const char* address) : Server(server), Socket(address) { Transmit(); }
+    void Transmit() {
+        Connection.Transmit(1, [this](auto&, Datagram datagram) {
+            const auto* data = reinterpret_cast<const std::byte*>(datagram.data());
+            Socket.Send("127.0.0.1", Server.Endpoint.Port(), {data, data + datagram.size()});
+        });
+        Server.Poll();
+    }
+    bool Answer() {
+        UdpSocket::Datagram next;
+        if (!Socket.Receive(next)) return false;
+        Connection.Receive(To, {reinterpret_cast<const uint8_t*>(next.Data.data()), next.Data.size()}, 1);
+        Transmit();
+        return true;
+    }
+};
+
+TEST(UdpHandshakes, OfOneAddressDisplaceNoOthers) {
+    UdpEndpoint port({.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = false});
+    Log server{port};
+    for (int i = 0; i < 500; ++i) Caller(server, "127.0.0.2"); // from now on the server sends a Retry first
+    Caller honest(server, "127.0.0.1");
+    ASSERT_TRUE(honest.Answer());
+    for (int i = 0; i < 600; ++i) ASSERT_TRUE(Caller(server, "127.0.0.2").Answer());
+    while (honest.Answer()) {
+    }
+    EXPECT_EQ(server.Letters, "H");
+}
+
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
 
