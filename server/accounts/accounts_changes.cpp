@@ -14,8 +14,9 @@ static std::string TextOf(const std::string& id) { return id; }
 void Accounts::Touch(int32_t user) { m_touched.insert(user); }
 
 void Accounts::AddReport(const std::string& kind, std::string text) {
-    constexpr size_t MaxReports = 1000;     // battles stand still while the admin page collects them
+    constexpr size_t MaxReports = 1000;     // of each kind
     if (text.size() > MaxJsonBytes) return; // the game sends no texts of this size
+    text = WithoutControls(std::move(text));
     auto& list = m_reports[kind];
     int64_t time = ServerClock::Unix();
     if (!list.empty()) time = std::max<int64_t>(time, std::stoll(list.rbegin()->first) + 1);

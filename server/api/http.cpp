@@ -16,11 +16,10 @@ namespace server {
 static constexpr int SilenceTime = 60'000;       // ms without an answer, for the fault "silence"
 static constexpr size_t MaxSessionRequest = 256; // bytes of a request that contains only a session token
 
-// The reason without any part of the request, which may contain a password or fake log lines.
+// The reason without any part of the request, which may contain a password.
 static std::string ReasonOf(const common::DataError& error) {
     std::string reason = error.what();
     reason.resize(std::min({reason.size(), reason.find(" before '"), size_t(200)}));
-    std::erase_if(reason, [](unsigned char letter) { return letter < 32 || letter == 127; });
     return reason;
 }
 

@@ -36,6 +36,21 @@ bool IsUtf8(std::string_view text) {
     return CodePoints(text, [](UChar32) { return true; });
 }
 
+std::string WithoutControls(std::string text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const std::string_view next = std::string_view(text).substr(i, 2);
+        if (next == "\\\\")
+            ++i;
+        else if (next == "\\u") // JsonWriter escapes only control characters like this
+            text.replace(i, 6, "?");
+        else if (next[0] == '\xc2' && (text[i + 1] & 0xe0) == 0x80) // U+0080 to U+009F
+            text.replace(i, 2, "?");
+        else if (uint8_t(next[0]) < 32 || next[0] == 127)
+            text[i] = '?';
+    }
+    return text;
+}
+
 std::string NormalizeName(std::string_view name) {
     constexpr UChar32 ZeroWidth[] = {0x200B, 0xFEFF}; // zero-width space, byte order mark
     std::string tidy;

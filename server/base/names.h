@@ -6,6 +6,9 @@
 namespace server {
 
 bool IsUtf8(std::string_view text);
+// Replaces the control characters in a line of the log or in JSON by JsonWriter, as they would act on the terminal of
+// an operator who reads it. Line ends and tabs in JSON stay.
+std::string WithoutControls(std::string text);
 // Removes zero-width characters and surrounding white space, and joins inner white space into single spaces. Phone
 // keyboards append spaces to suggested words.
 std::string NormalizeName(std::string_view name);

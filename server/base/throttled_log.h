@@ -4,6 +4,7 @@
 
 #include "common/log.h"
 #include "server/base/clock.h"
+#include "server/base/names.h"
 #include "server/base/rate_limiter.h"
 
 namespace server {
@@ -14,7 +15,8 @@ class ThrottledLog {
     template <class... Args>
     void Warn(std::string_view text, const Args&... args) {
         const std::lock_guard lock(m_lock);
-        if (m_lines.TryConsume("", 1, ServerClock::Steady())) common::SimLog::Warn(text, args...);
+        if (m_lines.TryConsume("", 1, ServerClock::Steady()))
+            common::SimLog::Warn("{0}", WithoutControls(common::Format(text, args...)));
     }
 
   private:

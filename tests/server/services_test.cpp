@@ -438,6 +438,14 @@ TEST_F(ServicesTest, OnlyTheLatestReportsAreKept) {
     EXPECT_EQ(std::ranges::count_if(rows, [](const auto& row) { return row.second.empty(); }), 1);
 }
 
+// They would act on the terminal of an operator who reads the reports.
+TEST_F(ServicesTest, ReportsAreStoredWithoutControlCharacters) {
+    const std::string crash = "\x1b[2J\r \u009B2J\x7f \\u001b C:\\users\n\tat \"main\" \u0416\u00A0\xc2";
+    All.Accounts.AddReport("Crashes", common::ToJson(crash));
+    const std::string stored = All.Accounts.Reports().at("Crashes").begin()->second;
+    EXPECT_EQ(common::FromJson<std::string>(stored), "?[2J? ?2J? \\u001b C:\\users\n\tat \"main\" \u0416\u00A0\xc2");
+}
+
 // On a full disk a server couldn't start again with a file that has no tables yet.
 TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
     const std::string file = testing::TempDir() + "empty" + std::to_string(getpid()) + ".db";
