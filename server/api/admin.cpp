@@ -41,14 +41,19 @@ void PayBattle(Services& services, Account& account, const Order& order) {
 
 } // namespace
 
-std::string Admin::State(bool listsUsers) const {
+std::string Admin::State(bool listsStored) const {
     common::JsonWriter out;
     const auto& accounts = m_services.Accounts.All();
     out.Object().Name("UserCount").Value(accounts.size());
-    if (listsUsers) {
+    if (listsStored) {
         out.Name("Users").List();
         for (const auto& [id, account] : accounts) common::WriteJson(out, account->Data);
         out.End();
+        for (const auto& [kind, list] : m_services.Accounts.Reports()) {
+            out.Name(kind).List();
+            for (const auto& [time, text] : list) out.Literal(text);
+            out.End();
+        }
     }
     out.Name("Tickets").List();
     for (const auto& [id, ticket] : m_services.Tickets->All()) {
@@ -70,13 +75,7 @@ std::string Admin::State(bool listsUsers) const {
             .Value(room->Relay().State().Tick)
             .End();
     }
-    out.End();
-    for (const auto& [kind, list] : m_services.Accounts.Reports()) {
-        out.Name(kind).List();
-        for (const auto& [time, text] : list) out.Literal(text);
-        out.End();
-    }
-    out.Name("Rules");
+    out.End().Name("Rules");
     common::WriteJson(out, m_services.Faults.Rules);
     return out.End().Text();
 }

@@ -10,8 +10,8 @@ class Admin {
   public:
     explicit Admin(Services& services) : m_services(services) {}
 
-    // As JSON. All accounts take long to write, and battles wait meanwhile: a running server gives only their number.
-    std::string State(bool listsUsers) const;
+    // As JSON. Accounts and reports take long to write, and battles wait meanwhile: a running server leaves them out.
+    std::string State(bool listsStored) const;
     void Apply(const std::string& text); // a fault rule, an action or a list of them; DataError: neither
 
   private:
