@@ -149,10 +149,12 @@ bool HttpService::MayCreateAccount(const HttpRequest& request) {
            m_newAccounts.TryConsume(request.Address, 1, ServerClock::Steady());
 }
 
-void HttpService::AddReport(const Call& call, const std::string& kind, std::string text) {
+bool HttpService::AddReport(const Call& call, const std::string& kind, std::string text) {
     const std::string& address = call.Request.Address;
-    if (m_services.Options.IsExempt(address) || m_reports.TryConsume(address, 1, ServerClock::Steady()))
-        m_services.Accounts.AddReport(kind, std::move(text));
+    RateLimiter& limiter = kind == "Analytics" || kind == "Completions" ? m_events : m_reports;
+    if (!m_services.Options.IsExempt(address) && !limiter.TryConsume(address, 1, ServerClock::Steady())) return false;
+    m_services.Accounts.AddReport(kind, std::move(text));
+    return true;
 }
 
 HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,

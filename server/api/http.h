@@ -89,7 +89,7 @@ class HttpService {
     std::string BaseUrl(const Call& call) const;       // under which the client has reached this server
     bool MayCreateAccount(const HttpRequest& request); // rate limit for new accounts
     void Sleep(int64_t ms) const;                      // returns early when the server ends
-    void AddReport(const Call& call, const std::string& kind, std::string text);
+    bool AddReport(const Call& call, const std::string& kind, std::string text); // false: the address has sent too many
     void AddSignIn();
     void AddAccount();
     void AddProfile();
@@ -113,8 +113,9 @@ class HttpService {
     std::mutex m_knownLock;
     std::unordered_set<std::string> m_known; // hashes of access and session tokens
     RecentPerUser m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
-    RateLimiter m_newAccounts{5000, 0.2};                    // by address
-    RateLimiter m_reports{50, 1 / 60.};                      // by address: only the latest thousand are kept
+    RateLimiter m_newAccounts{5000, 0.2}; // by address
+    // By address, as only the latest thousand of each kind are kept. A game sends several events for each battle.
+    RateLimiter m_reports{50, 1 / 60.}, m_events{300, 1};
     std::map<std::string, std::vector<int32_t>> m_openTeams; // room ids by queue, as last listed
     int64_t m_openSince = 0;                                 // time at which m_openTeams was listed, in microseconds
     ThrottledLog m_log;

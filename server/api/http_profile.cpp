@@ -73,7 +73,7 @@ void HttpService::AddProfile() {
         return problem ? Fail(400, problem) : Ok(call.Account->Data);
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
-        m_services.Accounts.AddReport("Completions", common::ToJson(call.Body<common::JsonText>()));
+        AddReport(call, "Completions", common::ToJson(call.Body<common::JsonText>()));
         return Ok();
     });
 }

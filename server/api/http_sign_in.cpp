@@ -120,7 +120,7 @@ void HttpService::AddSignIn() {
         return Plain(Empty());
     });
     On("POST", "/analytics", Access::Anybody, [&](Call& call) {
-        accounts.AddReport("Analytics", common::ToJson(call.Body<common::JsonText>()));
+        AddReport(call, "Analytics", common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
     On("POST", "/report", Access::Anybody, [&](Call& call) {
@@ -161,7 +161,8 @@ void HttpService::AddAccount() {
         return Ok();
     });
     On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
-        AddReport(call, "Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()}));
+        if (!AddReport(call, "Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()})))
+            return Fail(429, TooFast);
         call.Account->Data.HasFeedback = true;
         return Ok(call.Account->Data);
     });

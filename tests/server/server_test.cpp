@@ -185,8 +185,15 @@ TEST(SignIn, AFloodDoesntBlockPlayersAtTheSameAddress) {
     server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 9, "Ms": 90000, "User": )" + std::to_string(player.PlayerId) +
                  "}");
     for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
-    for (int i = 0; i < 1100; ++i) http.Post("/report", std::to_string(9'000'000 + i), "application/json");
-    EXPECT_NE(server.State().find("9000000"), std::string::npos) << "the latest reports displace the others";
+    for (int i = 0; i < 1100; ++i) {
+        http.Post("/report", std::to_string(9'000'000 + i), "application/json");
+        http.Post("/analytics", std::to_string(8'000'000 + i), "application/json");
+    }
+    for (const char* first : {"9000000", "8000000"})
+        EXPECT_NE(server.State().find(first), std::string::npos) << "the latest reports displace the others";
+    const auto feedback = http.Post("/v1/client/account/feedback", {{"Authorization", "Bearer " + player.AccessToken}},
+                                    R"({"text":"Nice game"})", "application/json");
+    EXPECT_NE(feedback->body.find("Not so fast"), std::string::npos) << "it isn't stored: " << feedback->body;
     while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
     }
     int refused = 0;                               // requests with an unknown token, which share the flood's limit
