@@ -173,6 +173,24 @@ TEST_F(ScriptsTest, RequireAllScriptsThatTheyUse) {
     EXPECT_GT(seen, 100) << "the search pattern is out of date";
 }
 
+// A misspelt function would only fail once its branch runs.
+TEST_F(ScriptsTest, CallFunctionsThatExist) {
+    const std::string folder = common::ContentFolder() + "/LuaScripts/";
+    const std::regex quoted(R"("[^"]*"|--[^\n]*)"), calls(R"re((^|[^\w.:])([A-Z]\w*)[.:](\w+) ?[({"])re");
+    int seen = 0;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        const std::string code = std::regex_replace(common::ReadFile(file.path()), quoted, "\"\"");
+        for (std::sregex_iterator each(code.begin(), code.end(), calls), end; each != end; ++each) {
+            const std::string script = (*each)[2], function = (*each)[3];
+            if (!std::filesystem::exists(folder + script + ".lua.txt")) continue;
+            ++seen;
+            EXPECT_TRUE(Run(("return require('" + script + "')." + function + " ~= nil").c_str()).As<bool>())
+                << file.path().filename() << " calls " << script << "." << function;
+        }
+    }
+    EXPECT_GT(seen, 500) << "the search pattern is out of date";
+}
+
 TEST(EngineLuaUtils, ReadsColours) {
     EngineLuaUtils& utils = EngineLuaUtils::Instance();
     EXPECT_EQ(utils.GetColor("FF8000", 0.5f), (engine::Color{255, 128, 0, 128}));
