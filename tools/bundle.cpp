@@ -8,7 +8,7 @@
 
 #include "common/content.h"
 #include "common/file.h"
-#include "common/json.h"
+#include "common/json_record.h"
 #include "engine/audio/sound_library.h"
 #include "tools/command_line.h"
 
@@ -119,9 +119,32 @@ void WriteSounds(const std::string& package) {
     common::WriteFile(package + "/" + engine::RenderedSoundsFile, sounds.CacheContent());
 }
 
+struct BaseConfig {
+    int32_t version = 0; // of the rules
+    RECORD(BaseConfig, 0, version)
+};
+// Every run is a release: players with other rules must not meet in a battle.
+void CheckVersion(const std::map<std::string, std::vector<BundleFile>>& bundles, const std::string& server) {
+    const std::string config = common::ContentFile("BaseConfig");
+    if (!fs::exists(config)) return;
+    const std::string version = std::to_string(common::FromJson<BaseConfig>(common::ReadFile(config)).version) + " ";
+    std::string rules;
+    for (const char* name : {"db", "graphs", "maps", "planners"})
+        if (const auto found = bundles.find(name); found != bundles.end())
+            for (const BundleFile& file : found->second)
+                if (file.Path.ends_with(".json")) // without comments
+                    rules += file.Path + common::FromJson<common::JsonText>(file.Bytes).Text;
+    const std::string now = version + engine::HashOf(rules), path = server + "/rules.txt";
+    const std::string last = fs::exists(path) ? common::ReadFile(path) : "";
+    if (last != now && last.starts_with(version))
+        throw common::ArgumentError("The rules have changed since the last release: raise `version` in " + config);
+    common::WriteFile(path, now);
+}
+
 void Run(const Options& options) {
     auto bundles = ReadContent();
     fs::create_directories(options.Server);
+    CheckVersion(bundles, options.Server);
     std::string catalog = WriteCatalog(bundles, options), hash = engine::HashOf(catalog);
     common::WriteFile(options.Server + "/catalog_2000.json", catalog);
     common::WriteFile(options.Server + "/catalog_2000.hash", hash);
