@@ -306,6 +306,16 @@ TEST_F(LobbyTest, ANewDayBringsAGift) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
+TEST_F(LobbyTest, AnInvalidInvitationDoesntStopTheNextRequests) {
+    auto& scripts = *LuaManager::Instance().LuaEnv();
+    scripts.Run(R"(
+        local Friends = require "Friends"
+        Asked = ""
+        Friends.AddRequest(1, function() error "no such room" end)
+        Friends.AddRequest(2, function() Asked = "next" end))");
+    EXPECT_TRUE(Until([&] { return scripts.Global("Asked").As<std::string>() == "next"; })) << Log;
+}
+
 TEST_F(LobbyTest, TestersCanOpenResultsAndChestsWithoutABattle) {
     UILobbyControl::Instance->OnClickTestEnterResult();
     ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToChest"); })) << Log;
