@@ -9,6 +9,7 @@
 #include "client/tables/store_asset_config.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/ui_scroll_control.h"
+#include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
@@ -187,6 +188,37 @@ TEST_F(StoreTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     EXPECT_FALSE(isPlayShown) << "the next tap would start a match";
     Draw("51d-tomorrow", 300);
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
+}
+
+// Until the player owns everything that chests hold. Then the store doesn't sell them any more.
+TEST_F(StoreTest, ChestsPromiseSomethingNewOnlyWhileTheyHoldIt) {
+    Give("602203,40");
+    auto& scripts = *LuaManager::Instance().LuaEnv();
+    scripts.Run(R"(
+        local Event, Account, Store = require "Event", require "Account", require "Store"
+        Told, Opened = "", 0
+        Event.RunDetached(function()
+            repeat
+                local isPromised = Store.Chances(602203):find "Gift" ~= nil
+                local opened = assert(Account.Post("chest/open", { chestId = 602203 }, true))
+                local isNew = true
+                for _, item in ipairs(opened.items) do
+                    if item.itemId == PrizeConfig.GetMoneyId(1) and item.count == 10 then isNew = false end
+                end
+                if isNew ~= isPromised then Told = "wrong" end
+                Account.SetProfile(opened.profile)
+                Opened = Opened + 1
+            until not isNew
+            if Told == "" then Told = "right" end
+        end))");
+    ASSERT_TRUE(Until([&] { return scripts.Global("Told").As<std::string>() != ""; }, 20'000)) << Log;
+    EXPECT_EQ(scripts.Global("Told").As<std::string>(), "right");
+    EXPECT_GT(scripts.Global("Opened").As<int>(), 10);
+    Tap("Store");
+    ASSERT_TRUE(Until([&] { return Around("Sailor's chest") != nullptr; })) << Log;
+    Draw("51g-nothing-new", 300);
+    EXPECT_EQ(Around("Chest of the deep"), nullptr);
+    EXPECT_EQ(Around("Sailor's kit"), nullptr);
 }
 
 TEST_F(StoreTest, ABoughtPassShowsThePrizesOfAllLevelsBefore) {
