@@ -402,6 +402,11 @@ TEST_F(StoreTest, TheProfileChangesNameLooksGearAndSquad) {
         Draw((std::string("54d-") + page).c_str(), 300);
     }
     EXPECT_TRUE(Reads("9/12"));
+    Tap("Tab5");
+    TapOn("Marit");
+    EXPECT_TRUE(Until([] { return Reads("0/120"); })) << "all levels of any hero";
+    Draw("54d-mastery", 300);
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
 
     Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": )" +
                  std::to_string(GameData::UserId()) + "}"); // founding a squad requires a battle
