@@ -24,10 +24,12 @@ namespace client {
 
 class LobbyTest : public LobbyClient {
   protected:
-    void OpenChest() { // taps until all items have been shown
+    void OpenChest(bool isFirst = true) { // taps until all items have been shown; only the first chest presents each
         ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
         Draw("33-chest");
-        for (const char* next : {"Single", "Onward"}) {
+        std::vector<const char*> steps{"Single", "Onward"};
+        if (!isFirst) steps.erase(steps.begin());
+        for (const char* next : steps) {
             auto touch = [&] {
                 if (!Shows(next)) Press("Scene");
                 return Shows(next);
@@ -398,7 +400,7 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
     Press("Chest");
     int opened = 0;
     do { // a chest may hold another one
-        ASSERT_NO_FATAL_FAILURE(OpenChest());
+        ASSERT_NO_FATAL_FAILURE(OpenChest(opened == 0));
         ++opened;
         Press("Onward");
         ASSERT_TRUE(Until([&] { return !Node("ChestView") || Shows("Hint"); })) << Log;
