@@ -111,7 +111,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Send");
     ASSERT_TRUE(Until([&] { return Node("FeedbackView") == nullptr; })) << Log;
     Press("Settings");
-    EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "shown until the first feedback";
+    EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "shown until the page has been open";
     for (auto way : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
         (Panel<UISet>()->*way)();
         ASSERT_TRUE(Until([] { return Reads(Localized("Common_Tips_Cancel")); })) << Log;
