@@ -65,7 +65,7 @@ static void PlayRewards(int32_t num, const std::string& key, glm::vec3 start, gl
     RAController::Play(num, key, start, target, std::move(each), std::move(done));
 }
 SCRIPT_TYPE(RAController).Function("Play", &PlayRewards);
-SCRIPT_TYPE(FlyController).Functions(SCRIPT_MEMBERS(FlyController, Play));
+SCRIPT_TYPE(FlyController).Functions(SCRIPT_MEMBERS(FlyController, Play, Hide));
 
 static common::Task<int32_t> UpdateModel(DragModelControl& control, int32_t hero, int32_t skin, bool isShow,
                                          bool useDelay) {
