@@ -144,10 +144,12 @@ bool VoiceChatControl::IsAndroid12AndUp() { return Host().AndroidLevel() > 30; }
 std::string VoiceChatControl::GetBluetoothConnectPermissionCode() {
     return IsAndroid12AndUp() ? "android.permission.BLUETOOTH_CONNECT" : "";
 }
+static bool MayRecord() {
+    return !Host().IsPermissionGranted || Host().IsPermissionGranted("android.permission.RECORD_AUDIO");
+}
 bool VoiceChatControl::IsMicPermissionGranted() const {
     if (!Host().IsPermissionGranted) return true;
-    return Host().IsPermissionGranted("android.permission.RECORD_AUDIO") &&
-           (!IsAndroid12AndUp() || Host().IsPermissionGranted(GetBluetoothConnectPermissionCode()));
+    return MayRecord() && (!IsAndroid12AndUp() || Host().IsPermissionGranted(GetBluetoothConnectPermissionCode()));
 }
 common::Task<> VoiceChatControl::AskForPermissions() {
     if (!Host().AskForPermission) co_return;
@@ -157,7 +159,9 @@ common::Task<> VoiceChatControl::AskForPermissions() {
 
 common::Task<> VoiceChatControl::Login() {
     auto service = m_service;
+    const bool isAsked = !MayRecord(), opensMic = VoiceChatUtil::OpenMic() && VoiceChatUtil::OnJoinOpenMic();
     if (!IsMicPermissionGranted()) co_await AskForPermissions();
+    if (isAsked && MayRecord()) VoiceChatUtil::SetOpenMic(opensMic); // only this player has agreed
     if (service->IsLoggedIn()) co_return;
     try {
         co_await service->Login(OwnName());
@@ -250,14 +254,25 @@ void Init() {
     GameEvent::DispatchEvent("Parlan_Shield_Change", {0});
 }
 
+static std::string KeyOf(const char* setting, const std::string& user = OwnName()) {
+    return GameSetting::ServerKey(common::Format("{0}_{1}", setting, user));
+}
+// The switch is stored only once the player has agreed.
+bool MayOpenMic() { return engine::Settings::Has(KeyOf("OpenMic")) || !MayRecord(); }
+bool OpenMic() { return MayOpenMic() && engine::Settings::GetInt(KeyOf("OpenMic"), 1) == 1; }
+bool OnJoinOpenMic() { return MayOpenMic() && engine::Settings::GetInt(KeyOf("OnJoinOpenMic"), 1) == 1; }
+void SetOpenMic(bool isOn) {
+    engine::Settings::SetInt(KeyOf("OpenMic"), isOn);
+    MuteMic();
+}
+void SetOnJoinOpenMic(bool isOn) { engine::Settings::SetInt(KeyOf("OnJoinOpenMic"), isOn); }
+void ForgetMic(const std::string& user) { engine::Settings::Remove(KeyOf("OpenMic", user)); }
+
 // Before joining, since others may listen there already.
 static void ApplyJoinSettings() {
     engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar); // stored for the buttons
-    // A microphone that the player has closed, or that another player of this device has opened, stays closed.
-    const bool isOwn = engine::Settings::GetInt("MicUser", GameData::UserId()) == GameData::UserId();
-    engine::Settings::SetInt("OpenMic", Settings.OpenMic = Settings.OpenMic && Settings.OnJoinOpenMic && isOwn);
-    engine::Settings::SetInt("MicUser", GameData::UserId());
-    MuteMic();
+    // A microphone that the player has closed stays closed.
+    engine::Settings::Has(KeyOf("OpenMic")) ? SetOpenMic(OpenMic() && OnJoinOpenMic()) : MuteMic();
     MuteEar();
     SetMicValue(Settings.MicVolume);
     SetEarValue(Settings.EarVolume);
@@ -285,7 +300,7 @@ void SetEarValue(float value) {
 }
 void MuteMic() {
     if (!GameSetting::UsingVoice) return;
-    VoiceChatControl::Instance().SetMicMute(!Settings.OpenMic);
+    VoiceChatControl::Instance().SetMicMute(!OpenMic());
     GameEvent::DispatchEvent("Parlan_Btn_Change");
 }
 void MuteEar() {

@@ -56,10 +56,9 @@ class VoiceChatControl : public engine::Component {
     float m_untilTry = 0; // seconds
 };
 
-// The player's voice settings.
+// The device's voice settings.
 struct VoiceSettings {
-    bool OpenMic = false, OpenEar = false;
-    bool OnJoinOpenMic = false, OnJoinOpenEar = true;
+    bool OpenEar = false, OnJoinOpenEar = true;
     float MicVolume = 1, EarVolume = 1;
 };
 
@@ -67,6 +66,15 @@ struct VoiceSettings {
 namespace VoiceChatUtil {
 
 inline auto& Settings = common::PerGame<VoiceSettings>(); // written by the settings screen
+
+// The microphone's switches. They are stored for each player, so that none is heard by the choice of another player of
+// this device.
+bool MayOpenMic(); // the player has agreed to be heard, or the platform is going to ask
+bool OpenMic();
+void SetOpenMic(bool isOn); // only for players who agree
+bool OnJoinOpenMic();       // false: joining a channel closes the microphone
+void SetOnJoinOpenMic(bool isOn);
+void ForgetMic(const std::string& user); // for new accounts: a server that doesn't store them uses ids again
 
 bool OpenLobbyVoice();
 bool OpenGameVoice();        // in online battles of teams

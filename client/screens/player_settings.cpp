@@ -6,9 +6,9 @@
 #include "client/effects/audio_manager.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/handheld_manager.h"
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
-#include "client/net/net_host.h"
 #include "client/net/voice_chat.h"
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
@@ -54,20 +54,17 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
 
 // --- Voice chat
 
-// Phones ask before an app may use the microphone. On other devices the game asks: once by itself, and before the
-// player opens the microphone.
-static bool AsksForMic() { return !Host().IsPermissionGranted; }
-static bool MayOpenMic() { return !AsksForMic() || GetInt("MicAllowed") == 1; }
-bool PlayerSettings::WasAskedForMic() { return !AsksForMic() || engine::Settings::Has("MicAllowed"); }
+// Phones ask their first player themselves. Otherwise the game asks: once on each device by itself, and before a player
+// opens the microphone for the first time.
+bool PlayerSettings::WasAskedForMic() { return VoiceChatUtil::MayOpenMic() || engine::Settings::Has("MicAsked"); }
 void PlayerSettings::AskForMic() {
     GameEvent::DispatchEvent("Parlan_Btn_Change"); // a switch that was turned on shows "off" until the answer
     static auto& s_isAsking = common::PerGame<bool>();
     if (std::exchange(s_isAsking, true)) return;
-    const auto answer = [](bool isAllowed) {
+    const auto answer = [user = GameData::UserId()](bool isAllowed) {
         s_isAsking = false;
-        SetInt("MicAllowed", isAllowed);
-        SetOnJoinOpenMic(isAllowed);
-        SetOpenMic(isAllowed);
+        SetInt("MicAsked", 1);
+        if (isAllowed && user == GameData::UserId()) VoiceChatUtil::SetOpenMic(true); // not for the next player
     };
     UIMessageController::Instance().ShowQuestionBox({.Message = "Voice_Ask",
                                                      .Destroys = true, // highlights the safe answer
@@ -79,13 +76,13 @@ void PlayerSettings::AskForMic() {
 
 static void SyncVoiceSettings() { // voice chat has a copy of the settings
     using namespace PlayerSettings;
-    VoiceChatUtil::Settings = {OpenMic(), OpenEar(), OnJoinOpenMic(), OnJoinOpenEar(), MicVolume(), EarVolume()};
+    VoiceChatUtil::Settings = {OpenEar(), OnJoinOpenEar(), MicVolume(), EarVolume()};
 }
 float PlayerSettings::MicVolume() { return GetFloat("MicVolume", 1); }
 float PlayerSettings::EarVolume() { return GetFloat("EarVolume", 1); }
-bool PlayerSettings::OpenMic() { return MayOpenMic() && IsOn("OpenMic"); }
+bool PlayerSettings::OpenMic() { return VoiceChatUtil::OpenMic(); }
 bool PlayerSettings::OpenEar() { return IsOn("OpenEar"); }
-bool PlayerSettings::OnJoinOpenMic() { return MayOpenMic() && IsOn("OnJoinOpenMic"); }
+bool PlayerSettings::OnJoinOpenMic() { return VoiceChatUtil::OnJoinOpenMic(); }
 bool PlayerSettings::OnJoinOpenEar() { return IsOn("OnJoinOpenEar"); }
 void PlayerSettings::SetMicVolume(float volume) {
     SetFloat("MicVolume", volume);
@@ -98,10 +95,8 @@ void PlayerSettings::SetEarVolume(float volume) {
     VoiceChatUtil::SetEarValue(volume);
 }
 void PlayerSettings::SetOpenMic(bool isOn) {
-    if (isOn && !MayOpenMic()) return AskForMic();
-    SetInt("OpenMic", isOn);
-    SyncVoiceSettings();
-    VoiceChatUtil::MuteMic();
+    if (VoiceChatUtil::MayOpenMic()) return VoiceChatUtil::SetOpenMic(isOn);
+    if (isOn) AskForMic();
 }
 void PlayerSettings::SetOpenEar(bool isOn) {
     SetInt("OpenEar", isOn);
@@ -109,9 +104,8 @@ void PlayerSettings::SetOpenEar(bool isOn) {
     VoiceChatUtil::MuteEar();
 }
 void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
-    if (isOn && !MayOpenMic()) return AskForMic();
-    SetInt("OnJoinOpenMic", isOn);
-    SyncVoiceSettings();
+    if (VoiceChatUtil::MayOpenMic()) return VoiceChatUtil::SetOnJoinOpenMic(isOn);
+    if (isOn) AskForMic();
 }
 void PlayerSettings::SetOnJoinOpenEar(bool isOn) {
     SetInt("OnJoinOpenEar", isOn);

@@ -344,13 +344,12 @@ TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     EXPECT_EQ(states(), "Mic MicNone MicOff ");
     Play(160);
     EXPECT_EQ(states(), "Mic MicOff ") << "the player hasn't agreed to be heard";
-    engine::Settings::SetInt("MicAllowed", 1);
+    VoiceChatUtil::SetOpenMic(false); // agrees, and closes it for now
     info.FindBelow("Mic")->Get<engine::Button>()->Click();
     voice.Service->Other->Speak(true);
     Play(1);
     EXPECT_EQ(states(), "Mic Speaker1 ");
     EXPECT_EQ(info.FindBelow("Speaker1")->GetBelow<engine::Text>()->text, BattleMatchData::GetName(mate));
-    engine::Settings::Remove("MicAllowed");
 }
 
 } // namespace client

@@ -22,7 +22,6 @@ class TeamVoiceTest : public ServerFixture {
         MatchUtils::ModeId = 0;
         MatchUtils::SetModeByQueueName("team");
         Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
-        VoiceChatUtil::Settings.OnJoinOpenMic = false;
     }
     ~TeamVoiceTest() override {
         VoiceChatControl::UnInit();

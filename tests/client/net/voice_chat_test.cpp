@@ -5,7 +5,6 @@
 #include "client/framework/game_data.h"
 #include "client/net/net_host.h"
 #include "common/errors.h"
-#include "engine/app/settings.h"
 #include "tests/client/net/fake_voice.h"
 
 using namespace client;
@@ -20,13 +19,12 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     GameData::SetUserId(500);
     tests::VoiceOn voice(7);
     auto* service = voice.Service.get();
-    VoiceChatUtil::Settings = {.OnJoinOpenMic = false, .OnJoinOpenEar = true, .MicVolume = 0.5f, .EarVolume = 2};
+    VoiceChatUtil::Settings = {.OnJoinOpenEar = true, .MicVolume = 0.5f, .EarVolume = 2};
     VoiceChatUtil::SwitchTeam("team", {});
     EXPECT_EQ(service->Calls, "leave in join ");
     EXPECT_EQ(VoiceChatControl::CurrTeamName(), "team");
     EXPECT_TRUE(service->Mic.IsMuted);
     EXPECT_FALSE(service->Ear.IsMuted);
-    EXPECT_EQ(engine::Settings::GetInt("OpenMic", 1), 0) << "the microphone button reads this setting";
     EXPECT_EQ(service->Mic.Volume, -20);
     EXPECT_EQ(service->Ear.Volume, 10);
     VoiceChatUtil::SetMicValue(-0.1f);
@@ -35,8 +33,8 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     VoiceChatUtil::ShieldOther(7);
     EXPECT_TRUE(service->Other->IsMuted && VoiceChatUtil::CheckShield(7));
 
-    VoiceChatUtil::Settings.OpenMic = true;
-    VoiceChatUtil::MuteMic();
+    VoiceChatUtil::SetOpenMic(true);
+    VoiceChatUtil::SetOnJoinOpenMic(false);
     service->Calls.clear();
     VoiceChatUtil::SwitchTeam("team", {}); // already joined
     EXPECT_EQ(service->Calls, "");
@@ -53,14 +51,13 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     service->Calls.clear();
     VoiceChatUtil::SwitchTeam("battle", {});
     EXPECT_EQ(service->Calls, "leave join ") << "closed before anybody there can listen";
-    VoiceChatUtil::Settings.OnJoinOpenMic = VoiceChatUtil::Settings.OpenMic = true;
+    VoiceChatUtil::SetOnJoinOpenMic(true);
+    VoiceChatUtil::SetOpenMic(true);
     VoiceChatUtil::SwitchTeam("next battle", {});
     EXPECT_TRUE(VoiceChatUtil::IsMicOpen());
-    VoiceChatUtil::Settings.OpenMic = false;
-    VoiceChatUtil::MuteMic();
+    VoiceChatUtil::SetOpenMic(false);
     VoiceChatUtil::SwitchTeam("team", {});
     EXPECT_FALSE(VoiceChatUtil::IsMicOpen()) << "the player has closed it";
-    VoiceChatUtil::Settings.OpenMic = true;
 
     service->Calls.clear();
     service->JoinError = std::make_exception_ptr(common::InvalidOperationError("busy"));
@@ -70,14 +67,49 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     service->JoinError = std::make_exception_ptr(common::Error("error 5031"));
     VoiceChatControl::Instance().JoinRoom("next");
     EXPECT_EQ(VoiceChatControl::CurrTeamName(), "next") << "a harmless error";
-    VoiceChatUtil::MuteMic();
+    VoiceChatUtil::SetOpenMic(true);
     EXPECT_FALSE(service->Mic.IsMuted);
     VoiceChatControl::UnInit();
     EXPECT_TRUE(service->Mic.IsMuted);
+    GameData::SetUserId(0);
+}
 
+TEST(VoiceChat, NobodyIsHeardByTheChoiceOfAnotherPlayerOfTheDevice) {
+    tests::VoiceOn voice(7);
+    auto isHeard = [&, team = 0](int32_t user) mutable {
+        voice.Service->In = false; // logged out
+        GameData::SetUserId(user);
+        VoiceChatUtil::SwitchTeam("team " + std::to_string(++team), {});
+        return VoiceChatUtil::IsMicOpen();
+    };
     GameData::SetUserId(501);
-    VoiceChatUtil::SwitchTeam("team of the device's next player", {});
-    EXPECT_FALSE(VoiceChatUtil::IsMicOpen());
+    VoiceChatUtil::SetOpenMic(true); // in the settings, without a team
+    EXPECT_FALSE(isHeard(502));
+    EXPECT_TRUE(isHeard(501));
+    VoiceChatUtil::SetOpenMic(false);
+    GameData::SetUserId(502);
+    VoiceChatUtil::SetOpenMic(true);
+    EXPECT_FALSE(isHeard(501));
+    EXPECT_TRUE(isHeard(502));
+    GameSetting::SetServerUrl("https://another.server");
+    EXPECT_FALSE(isHeard(502)) << "another player with the same id";
+    GameSetting::SetServerUrl("");
+
+    std::string allowed, granted; // permissions: what the player will allow, and what the phone has granted
+    Host().AndroidLevel = [] { return 31; };
+    Host().IsPermissionGranted = [&](const std::string& name) { return granted.find(name) != granted.npos; };
+    Host().AskForPermission = [&](const std::string& name) -> common::Task<> {
+        if (allowed.find(name) != allowed.npos) granted += name;
+        co_return;
+    };
+    isHeard(503); // refuses
+    VoiceChatUtil::SwitchTeam("another team", {});
+    allowed = "android.permission.RECORD_AUDIO";
+    EXPECT_TRUE(isHeard(504)) << "after the phone's own question";
+    EXPECT_FALSE(isHeard(503)) << "who has refused";
+    EXPECT_FALSE(isHeard(505)) << "whom the phone doesn't ask, as only the permission for headsets is missing";
+    EXPECT_TRUE(isHeard(504));
+    Host() = {};
     GameData::SetUserId(0);
 }
 
