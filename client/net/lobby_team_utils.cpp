@@ -128,6 +128,7 @@ void LobbyTeamUtils::OnConnected() {
     isConnect = true;
     LoggerManager::UInfo("Lobby Team OnConnected");
     if (auto room = std::exchange(m_roomToConnect, std::nullopt)) SendJoinRoom(room->RoomId);
+    ServerUtils::UpdateServerInfoAsync({}, {}); // a restarted server may have voice chat now
     Invoke(OnConnectCallback, true, "Connected successfully");
 }
 void LobbyTeamUtils::OnConnectedError() {

@@ -78,6 +78,7 @@ TEST_F(TeamVoiceTest, ShowsWhoIsThereAndSpeaks) {
 
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
     ASSERT_TRUE(Until([] { return !VoiceChatControl::Participants(); })) << "the connection is lost";
+    GameSetting::UsingVoice = false; // as if the server had been restarted with voice chat
     Team.Connect();
     ASSERT_TRUE(Until([] { return !VoiceService::Instance()->ActiveChannels.empty(); })) << "also while a map loads";
     ASSERT_TRUE(Until([this] { return Team.isConnect && Team.IsInRoom(); }) && Joins());
