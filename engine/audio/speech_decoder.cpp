@@ -4,6 +4,7 @@
 #include <speex/speex_jitter.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace engine {
@@ -51,6 +52,7 @@ void SpeechDecoder::Decode() {
 }
 
 bool SpeechDecoder::Mix(float* stereo, int frames, float volume) {
+    constexpr float MaxPower = 0.004f; // twice that of the loudest speech; altered games could hurt the player's ears
     for (int i = 0; i < frames; ++i) {
         if (m_at == Block) {
             m_at = 0;
@@ -58,9 +60,11 @@ bool SpeechDecoder::Mix(float* stereo, int frames, float volume) {
         }
         const float wanted = m_missing < 4 ? volume : 0;
         m_volume += std::clamp(wanted - m_volume, -1 / 240.f, 1 / 240.f); // a jump would click
-        const float x = std::clamp(m_samples[size_t(m_at++)], -1.f, 1.f) * m_volume;
-        stereo[2 * i] += x;
-        stereo[2 * i + 1] += x;
+        const float x = std::clamp(m_samples[size_t(m_at++)], -1.f, 1.f);
+        m_power += (x * x - m_power) / (0.4f * SoundRate);
+        const float heard = x * m_volume * std::sqrt(std::min(1.f, MaxPower / m_power));
+        stereo[2 * i] += heard;
+        stereo[2 * i + 1] += heard;
     }
     return !IsSilent();
 }

@@ -41,6 +41,7 @@ class SpeechDecoder {
     std::array<float, Block> m_samples{};
     int m_at = Block; // in m_samples
     float m_volume = 0;
+    float m_power = 0; // of the last 0.4 s
 };
 
 } // namespace engine

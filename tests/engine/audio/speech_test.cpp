@@ -1,6 +1,7 @@
 #include "engine/audio/speech.h"
 
 #include <gtest/gtest.h>
+#include <opus.h>
 
 #include <algorithm>
 #include <cmath>
@@ -144,6 +145,26 @@ TEST(Speech, IsHeardOverABadNetwork) {
         EXPECT_GT(match.Likeness, each.Likeness) << each.Name;
         EXPECT_LE(match.Delay, each.MaxDelay) << each.Name;
     }
+}
+
+// The game levels the speech that it sends, but others could send anything.
+TEST(Speech, AlteredGamesCantHurtThePlayersEars) {
+    int error = 0;
+    OpusEncoder* encoder = opus_encoder_create(SoundRate, 1, OPUS_APPLICATION_AUDIO, &error);
+    SpeechDecoder decoder;
+    double power = 0; // in the second second; about 0.001 for speech
+    for (uint32_t number = 0; number < 100; ++number) {
+        constexpr int Frames = SoundRate / 50;
+        float loudest[Frames], stereo[2 * Frames] = {};
+        for (int i = 0; i < Frames; ++i) loudest[i] = i / 24 % 2 == 0 ? 1 : -1;
+        uint8_t opus[Speech::MaxPacket];
+        const int size = opus_encode_float(encoder, loudest, Frames, opus, int(std::size(opus)));
+        decoder.Add(number, {opus, size_t(size)});
+        decoder.Mix(stereo, Frames, 1);
+        if (number >= 50) power += std::inner_product(stereo, std::end(stereo), stereo, 0.) / (50 * 2 * Frames);
+    }
+    opus_encoder_destroy(encoder);
+    EXPECT_LT(power, 0.006);
 }
 
 TEST(Speech, TheLoudspeakersEchoIsRemoved) {
