@@ -115,6 +115,8 @@ struct WebCall::State {
         Curl = curl_easy_init();
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
         set(CURLOPT_URL, Request.Url.c_str());
+        // With HTTP/2, requests would share a kept connection, and all fail with it (LimitKeptConnection).
+        set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
         // Redirects keep the protocol: after one from http to https, the next request, such as a sign-in, would go out
         // unencrypted again.
