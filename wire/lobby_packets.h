@@ -157,6 +157,19 @@ struct SpeechPacket {
     std::vector<SpeechFrame> Frames;
     PACKET(SpeechPacket, Speaker, Frames)
 };
+// False: another kind of message. Damaged packets and too large ones have no frames.
+inline bool ReadSpeech(const Bytes& message, SpeechPacket& packet) {
+    constexpr size_t MaxSize = SpeechPacket::MaxFrames * (SpeechFrame::MaxBytes + 20) + 20; // bytes, with all fields
+    if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
+    if (message.size() > MaxSize) return true;
+    try {
+        PacketReader reader(std::span<const std::byte>(message).subspan(1));
+        packet.Deserialize(reader);
+    } catch (const common::DataError&) {
+        packet.Frames.clear();
+    }
+    return true;
+}
 
 // In a namespace, as the match rooms have packets and codes of the same names.
 namespace Lobby {

@@ -18,15 +18,9 @@ using namespace wire;
 
 // Runs on the endpoint's thread.
 static bool PlaySpeech(UdpEndpoint&, int, const Bytes& message) {
-    if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
-    try {
-        SpeechPacket packet;
-        PacketReader reader(std::span<const std::byte>(message).subspan(1));
-        packet.Deserialize(reader);
-        for (const SpeechFrame& frame : packet.Frames)
-            engine::Speech::Receive(packet.Speaker, frame.Number, frame.Opus);
-    } catch (const common::DataError&) { // damaged: a lost packet
-    }
+    SpeechPacket packet;
+    if (!ReadSpeech(message, packet)) return false;
+    for (const SpeechFrame& frame : packet.Frames) engine::Speech::Receive(packet.Speaker, frame.Number, frame.Opus);
     return true;
 }
 

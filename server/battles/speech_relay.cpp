@@ -1,10 +1,8 @@
 #include "server/battles/speech_relay.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 
-#include "common/errors.h"
 #include "server/base/clock.h"
 #include "wire/lobby_packets.h"
 
@@ -30,19 +28,12 @@ void SpeechRelay::Remove(int peer) {
 }
 
 bool SpeechRelay::TryRelay(UdpEndpoint& port, int peer, const Bytes& message) {
-    constexpr size_t MaxSize = SpeechPacket::MaxFrames * (SpeechFrame::MaxBytes + 20) + 20; // bytes, with all fields
-    if (message.empty() || LobbyPacketType(message[0]) != LobbyPacketType::Speech) return false;
+    SpeechPacket packet;
+    if (!ReadSpeech(message, packet)) return false;
     const std::lock_guard lock(m_lock);
     const auto speaker = m_speakers.find(peer);
-    if (speaker == m_speakers.end() || message.size() > MaxSize) return true;
-    SpeechPacket packet;
-    try {
-        PacketReader reader(std::span<const std::byte>(message).subspan(1));
-        packet.Deserialize(reader);
-    } catch (const common::DataError&) { // damaged: a lost packet
-        return true;
-    }
-    if (!IsAllowed(packet) || !speaker->second.Frames.TryConsume(double(packet.Frames.size()), ServerClock::Steady()))
+    if (speaker == m_speakers.end() || !IsAllowed(packet) ||
+        !speaker->second.Frames.TryConsume(double(packet.Frames.size()), ServerClock::Steady()))
         return true;
     packet.Speaker = speaker->second.User;
     PacketWriter writer;
