@@ -38,7 +38,6 @@ Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
     return answer;
 }
 
-// A request is applied first, then sent to all members, and answered last: the client's callback finds the new state.
 static decltype(wire::UdpEndpoint::Options::Intercept) RelayBy(const std::shared_ptr<SpeechRelay>& speech) {
     if (!speech) return {};
     return [speech](auto& endpoint, int peer, auto& message) { return speech->TryRelay(endpoint, peer, message); };
@@ -46,6 +45,7 @@ static decltype(wire::UdpEndpoint::Options::Intercept) RelayBy(const std::shared
 TeamRooms::TeamRooms(Services& services, int port, std::shared_ptr<SpeechRelay> speech)
     : UserPort(services, "team", port, 400'000, 10, RelayBy(speech)), m_speech(speech) {}
 
+// A request is applied first, then sent to all members, and answered last: the client's callback finds the new state.
 void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     auto read = [&](auto packet) {
         packet.Deserialize(fields);

@@ -49,10 +49,9 @@ class UserPort {
         SendAfterCommit(user, Encode(type, packet));
     }
     template <class T, class P>
-    void SendEach(const std::vector<int32_t>& users, T type, const P& packet,
-                  UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
+    void SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
         const Bytes message = Encode(type, packet);
-        for (int32_t user : users) SendMessage(user, message, delivery);
+        for (int32_t user : users) SendMessage(user, message, UdpDelivery::ReliableOrdered);
     }
     // To all connected users.
     template <class T, class P>
