@@ -6,7 +6,7 @@ environments. Requires only numpy.
     observations, rewards, terminated, truncated, info = env.step(actions)
 
 Actions are one integer for each of env.branches (a MultiDiscrete space), [agents, branches]. If agents also have
-continuous actions (env.continuous > 0), call step(actions, continuous) with values from -1 to 1.
+continuous actions (env.continuous > 0), call step(actions, continuous) with values from -1 to 1; the default is 0.
 info["action_mask"] tells which choices are allowed, branch after branch, and info["asks"] which agents need an action
 (those out of the game don't). A new episode starts in the step in which the last one ended;
 info["final_observation"] has the last observation of the old one.
@@ -102,11 +102,14 @@ class AgentEnv:
             link.receive()
         return self._joined("seen"), self._info()
 
-    def step(self, actions, continuous=None):
+    def step(self, actions, continuous=0):
+        # Throws if the shape is wrong; the game would wait for missing values forever.
+        actions = np.broadcast_to(actions, (self.agents, len(self.branches)))
+        continuous = np.broadcast_to(continuous, (self.agents, self.continuous))
         first = 0
         for link in self.links:
             rows = slice(first, first + link.agents)
-            link.act(actions[rows], [] if continuous is None else continuous[rows])
+            link.act(actions[rows], continuous[rows])
             first += link.agents
         for link in self.links:
             link.receive()
