@@ -7,7 +7,8 @@ struct ChallengeLevelData {
     int32_t heroID = 0;
     int32_t levelID = 0;
     std::string comment, name;
-    std::vector<int32_t> reward, requiredLevel, requiredCultivate;
+    std::vector<int32_t> reward;
+    std::vector<int32_t> requiredLevel, requiredCultivate; // not used by today's scripts
     std::string winCondition, loseCondition, inGameDescription;
     SpriteAsset imageOutside, imageInside;
     int32_t modelID = 0;
