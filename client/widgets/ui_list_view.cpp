@@ -5,9 +5,11 @@
 #include <cmath>
 
 #include "client/framework/time_utils.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/time.h"
+#include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"
 
 namespace client {
@@ -170,6 +172,10 @@ void UIListView::ApplyDataTo(int32_t count, int32_t, int32_t) {
 // Moves the window of items towards the visible ones, by one item per frame; after a jump, all are updated at once.
 void UIListView::OnFrame() {
     if (_count == 0 || _views.empty() || _previousPosition < 0) return;
+    // A tap that stops a fast list mustn't press an item.
+    constexpr float Fast = 200; // units per second
+    if (auto* items = _scroll->Content().Get<engine::Group>())
+        items->blocksRaycasts = std::abs(_scroll->Velocity[Axis()]) < Fast;
     const int32_t first = FirstVisible(), window = _previousPosition;
     if (window > 0 && ScrollOffset() <= float(itemSpacing)) return ShowWindow(0);
     if (std::abs(first - window) > SlotCount()) return ShowWindow(std::clamp(first - 1, 0, LastWindow()));
@@ -269,14 +275,13 @@ bool UIListView::ShowPull(Ref<engine::Text>& label, bool isOn, float pull, const
     const bool isShown = isOn && pull > labelOffset, isReady = isOn && pull > pullValue * labelOffset;
     if (label) {
         label->Owner().SetActive(isShown);
-        label->text = isReady ? releaseText : pullText;
+        label->text = MultilingualAssetConfig::GetContentByKey(isReady ? releaseText : pullText);
     }
     return isReady;
 }
 
 void UIListView::OnScroll() {
     _isCanLoadStart = _isCanLoadEnd = false;
-    if (_views.empty()) return;
     const float offset = ScrollOffset();
     const float beyond = offset - std::max(ContentLength() - VisibleExtent(), 0.f); // distance beyond the far end
     if (IsVertical()) {

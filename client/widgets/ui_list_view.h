@@ -13,7 +13,8 @@
 #include "engine/ui/text.h"
 
 // A virtualized list with items of individual sizes: a few item objects are recycled when they leave the view. Pulling
-// the list beyond an end raises OnPull on release. Belongs on the object of a ScrollView:
+// the list beyond an end raises OnPull on release. Belongs on the object of a ScrollView, whose content has a Group if
+// taps mustn't press items while the list moves fast:
 //     list.AddOnHeight([](int index) { return 80; });
 //     list.AddOnFill([](int index, Object* item) { ... });
 //     list.InitData(200);
@@ -34,7 +35,7 @@ class UIListView : public engine::Component, public engine::DropTarget {
     // Stored fields.
     Ref<Object> itemTemplate;
     int32_t topPadding = 10, bottomPadding = 10, leftPadding = 10, rightPadding = 10, itemSpacing = 2;
-    std::string labelsFont = "Body";
+    std::string labelsFont = "Body"; // of the following labels, which are text keys
     std::string topPullLabel = "Pull to refresh", bottomPullLabel = "Pull to refresh";
     std::string leftPullLabel = "Pull to refresh", rightPullLabel = "Pull to refresh";
     std::string topReleaseLabel = "Release to load", bottomReleaseLabel = "Release to load";

@@ -8,6 +8,7 @@
 #include "client/widgets/press_by_key.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_message_controller.h"
+#include "engine/ui/pointer.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/net/fake_voice.h"
 #include "tests/client/net/friend.h"
@@ -236,10 +237,17 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
                             common::ToJson(ChatContent::Create(ChatContentType::FriendApplyResult, ""))});
     EXPECT_TRUE(Await([] { return Reads(Localized("Friend_Online")); })) << Log;
 
+    // Pulling the list down refreshes it.
     Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(other.User.PlayerId) + "}");
-    PressEscape();
-    ASSERT_TRUE(Await([&] { return Node("TogetherView") == nullptr; })) << Log;
-    Press("JoinTeam");
+    const glm::vec2 finger = MiddleOf(*Node("List"));
+    engine::Pointers::Down(1, finger + glm::vec2(0, 100));
+    for (float way = 80; way >= -100; way -= 20) {
+        engine::Pointers::Move(1, finger + glm::vec2(0, way));
+        Wait(15);
+    }
+    EXPECT_TRUE(Reads(Localized("Release to load")));
+    Draw("30g-friends-pulled");
+    engine::Pointers::Up(1, finger - glm::vec2(0, 100));
     EXPECT_TRUE(Await([] { return Reads("Away for 1 min"); })) << Log;
     Draw("30f-friend-away");
 }

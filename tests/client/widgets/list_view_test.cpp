@@ -1,5 +1,7 @@
 #include "client/framework/time_utils.h"
 #include "client/widgets/ui_list_view.h"
+#include "engine/ui/group.h"
+#include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
 #include "tests/engine/ui/ui_test.h"
 
@@ -119,6 +121,23 @@ TEST_F(Lists, ReportAPullBeyondTheThreshold) {
     pull(5218 - 300); // at the end, but not beyond it
     List.OnDrop(finger);
     EXPECT_EQ(Pulled, "01");
+}
+
+TEST_F(Lists, ItemsIgnoreTapsWhileTheListIsFast) {
+    Content.Add<engine::Group>();
+    List.itemTemplate = &Add(R"({"Image": {"raycastTarget": true}})");
+    List.InitData(100);
+    auto hitsItem = [&] {
+        const Object* hit = engine::Pointers::At(engine::LocalToScreen(List.Owner(), vec2(0)));
+        return hit && hit->Parent() == &Content;
+    };
+    Step();
+    EXPECT_TRUE(hitsItem());
+    List.Owner().Get<engine::ScrollView>()->Velocity.y = 1000;
+    Step();
+    EXPECT_FALSE(hitsItem());
+    Wait(120);
+    EXPECT_TRUE(hitsItem());
 }
 
 TEST_F(Lists, MoveToSideIsRateLimited) {
