@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "client/bridge/local_command.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
 #include "client/setup/hot_update_manager.h"
@@ -15,7 +17,11 @@
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/assets/map.h"
 #include "server/game_server.h"
+#include "sim/model/frame.h"
+#include "sim/setup/offline_battle.h"
 
 // A server for this player alone, so bots fill its battles soon. Throws if another process has the accounts file open.
 static std::unique_ptr<server::GameServer> StartServer() {
@@ -44,13 +50,21 @@ static void Play() {
 }
 
 // Starts an offline battle against bots at once, with a random seed if none is given. Leaving it for the lobby opens
-// the start screen.
-static void Fight(const std::string& map, const std::string& seed) {
+// the start screen. commands: see sim/setup/unit_test_system.cpp.
+static void Fight(const std::string& map, const std::string& seed, const std::string& commands) {
     std::unique_ptr<server::GameServer> server;
     engine::Application app({.Title = "Battle", .FitsScreen = true});
     const int chosen = seed.empty() ? int(std::random_device()() >> 1) : std::atoi(seed.c_str());
     const int players = map == "Yard" ? 1 : 0; // lessons for a single player
+    sim::SharedAssets()->Find<lockstep::SimulationSettings>("Settings")->EnableTestCommands = !commands.empty();
     client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = chosen});
+    if (!commands.empty()) {
+        const auto isFighting = [] {
+            return client::VorlanTools::GetFrameVerified()->GameStatus() == sim::GameStatus::Gaming;
+        };
+        while (!isFighting() && !app.IsQuitting()) app.Frame(0.25);
+        client::LocalCommand::SendCommandTest(commands, "");
+    }
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
         if (scene != "Lobby") return;
         left.Disconnect();
@@ -79,7 +93,7 @@ int main(int count, char** arguments) {
             client::GameSetting::SetServerUrl((what.find("://") == what.npos ? "http://" : "") + std::string(what));
         client::HotUpdateManager::UseEarlierDownloads(); // before the application loads its first assets
         if (what == "fight")
-            Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
+            Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "", count > 4 ? arguments[4] : "");
         else
             Play();
     } catch (const std::exception& error) {

@@ -13,8 +13,11 @@
 #include "sim/tables/npc_config.h"
 #include "sim/tables/prop_config.h"
 
-// Developer commands, executed for the sending player's character if the session's settings allow them. Each entry is a
-// list of numbers; the first one selects the command. Entries that are too short are ignored.
+// Developer commands, executed for the sending player's character if the session's settings allow them. Entries are
+// separated by "|". Each is a list of numbers; the first one selects the command. Those that are too short are ignored.
+//     0,COUNT,PROP,AMOUNT[,SKIN]   gives props
+//     4,TYPE,REMOVE,FILTER         adds a modifier, or removes it if REMOVE isn't 0
+//     8,1,NPC                      places a monster beside the player
 namespace sim::UnitTestSystem {
 namespace {
 
