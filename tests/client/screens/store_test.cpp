@@ -328,6 +328,12 @@ TEST_F(StoreTest, AChallengeIsPaidOnceAndOfferedOnce) {
     ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(Localized("Challenge_Yard")); })) << Log;
     EXPECT_FALSE(Reads("<sprite=Coin> 200"));
     Draw("55f-challenges");
+    const auto isClosed = [&] {
+        if (Node("PickView")) PressEscape(); // ignored in the first second
+        return !Node("PickView");
+    };
+    ASSERT_TRUE(Until(isClosed)) << Log;
+    EXPECT_TRUE(Until([&] { return TextOf("Gold") == "200"; })) << Log;
 }
 
 TEST_F(StoreTest, SeasonLevelsCanBeBought) {
