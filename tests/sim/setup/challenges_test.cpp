@@ -13,6 +13,8 @@
 #include "sim/model/avatar_state.h"
 #include "sim/model/damageable.h"
 #include "sim/model/events.h"
+#include "sim/model/npc.h"
+#include "sim/model/prop_picker.h"
 #include "tests/sim/setup/content_match.h"
 
 // The heroes' own challenges, played by bots.
@@ -51,26 +53,33 @@ struct Contest : ContentMatch {
     int Progress = 0; // as displayed
 };
 
-// Steals pears like a person of middling skill: hesitates at each turn, forgets the ability in a quarter of the raids,
-// and flees when it is hurt.
-struct Thief {
+// Controls the player's hero like a person of middling skill. Actions are called every 3 ticks.
+struct Person {
     Contest& C;
     std::mt19937 Random;
     int Pause = 0;
     bool Held = false, Forgets = false, Flees = false;
 
+    FixedVector3 At() { return C.Of<Pose3D>(0).Position; }
+    int Health() { // percent
+        const Damageable& body = C.Of<Damageable>(0);
+        return 100 * (body.Health + body.ReplyHealth) / (body.MaxHealth + body.MaxReplyHealth);
+    }
+    void Cast() {
+        if (C.Of<AbilityContainer>(0).CanSpell) C.Of<AbilityContainer>(0).HasCommand = true;
+    }
     void Walk(FixedVector3 to) {
-        const FixedVector3 at = C.Of<Pose3D>(0).Position;
         std::vector<FixedVector3> way;
-        C.Map->FindNavMesh("NavMesh")->FindPath(at, to, NavRegionMask::Default(), way, 64);
+        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), way, 64);
         for (const FixedVector3& corner : way) {
-            if ((corner - at).SqrLength() < FixedNum(1) / 4) continue;
+            if ((corner - At()).SqrLength() < FixedNum(1) / 4) continue;
             C.Of<InputLink>(0).TargetMoveTick = 4;
-            C.Of<InputLink>(0).TargetMoveDirection = (corner - at).XZ().Normalized();
+            C.Of<InputLink>(0).TargetMoveDirection = (corner - At()).XZ().Normalized();
             return;
         }
     }
-    void Play() { // every 3 ticks
+    // Hesitates at each turn, forgets the ability in a quarter of the raids, and flees when it is hurt.
+    void StealPears() {
         static const FixedVector3 Pears[] = {{33, 0, 5}, {33, 0, -5}, {39, 0, 5}, {39, 0, -5}}, Basket{-25, 0, -4};
         const bool holds = StateDevSystem::GetKeepVar(C.F, C.Heroes[0], SdGraphConfig::GetVarKey("Loot")) == 1;
         if (holds != std::exchange(Held, holds)) {
@@ -78,44 +87,74 @@ struct Thief {
             Forgets = Random() % 4 == 0;
         }
         if (Pause > 0 && --Pause > 0) return;
-        if (C.Of<AbilityContainer>(0).CanSpell && !Forgets && C.Of<Pose3D>(0).Position.X > 22)
-            C.Of<AbilityContainer>(0).HasCommand = true;
+        if (!Forgets && At().X > 22) Cast();
         if (holds) return Walk(Basket);
-        const Damageable& body = C.Of<Damageable>(0);
-        const int health = 100 * (body.Health + body.ReplyHealth) / (body.MaxHealth + body.MaxReplyHealth);
-        Flees = health < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>(0).IsInvisible;
+        Flees = Health() < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>(0).IsInvisible;
         Walk(Flees ? FixedVector3{12, 0, 0} : Pears[std::min(C.Progress, 3)]);
+    }
+    // Stands still and shoots at the nearest monster, as with a thumb that rests on the fire button.
+    void Shoot() {
+        EntityHandle nearest;
+        FixedNum best = 100; // square of the pistol's range
+        for (auto [entity, npc] : C.F.All<Npc>()) {
+            const FixedNum distance = (C.F.Get<Pose3D>(entity).Position - At()).SqrLength();
+            if (C.F.Get<Damageable>(entity).Health <= 0 || distance > best) continue;
+            best = distance;
+            nearest = entity;
+        }
+        C.Of<PropNodePicker>(0).IsAutoPickUp = false; // keeps the pistol
+        C.Of<InputLink>(0).AttackTarget = nearest;
+        C.Of<InputLink>(0).TargetAttackTick = nearest ? 4 : 0;
+    }
+    // Also steps back from monsters and heals, sometimes late.
+    void Defend() {
+        Shoot();
+        if (Health() < 50 && Random() % 4 == 0) Cast();
+        const EntityHandle nearest = C.Of<InputLink>(0).AttackTarget;
+        if (!nearest) return;
+        const FixedVector3 way = At() - C.F.Get<Pose3D>(nearest).Position;
+        if (way.SqrLength() < 16) Walk(At() + way.Normalized() * 4 - At() / 8);
     }
 };
 
-// Middling players win most of their attempts, but not all; one who does nothing loses.
+using Action = void (Person::*)();
+
+// Middling players win some of their attempts; those who do nothing, or only shoot, lose.
 TEST(Challenges, CanBeWonAndLost) {
     constexpr int Attempts = 20, Longest = 30 * 240;
     const struct {
         const char* Name;
-        int Bot, Least, Most; // strength of the bot, won attempts
-    } cases[] = {{"Drill-Brawl", 3, 10, 18}, {"Yard-Tide", 3, 8, 16}, {"Orchard-Thief", 0, 8, 15}};
+        Action Play;     // null: a bot plays
+        int Least, Most; // won attempts
+    } cases[] = {{"Drill-Brawl", nullptr, 10, 18},
+                 {"Yard-Tide", &Person::Defend, 4, 14},
+                 {"Orchard-Thief", &Person::StealPears, 10, 19}};
     const int64_t errors = common::SimLog::ErrorCount();
+    const auto run = [](Contest& contest, int seed, Action play) {
+        Person person{contest, std::mt19937(uint32_t(seed))};
+        for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
+            if (play) (person.*play)();
+            contest.Run(3);
+        }
+        contest.Run(60);
+    };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
         int won = 0;
         for (int seed = 1; seed <= Attempts; ++seed) {
-            Contest contest(c.Name, c.Bot, seed);
-            Thief thief{contest, std::mt19937(uint32_t(seed))};
-            for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
-                if (c.Bot == 0) thief.Play();
-                contest.Run(3);
-            }
-            contest.Run(60);
+            Contest contest(c.Name, c.Play ? 0 : 3, seed);
+            run(contest, seed, c.Play);
             ASSERT_EQ(contest.Results.size(), 1u) << seed;
             won += contest.Results[0];
         }
         EXPECT_GE(won, c.Least);
         EXPECT_LE(won, c.Most);
 
-        Contest idle(c.Name, 0, 1);
-        idle.Run(Longest);
-        EXPECT_EQ(idle.Results, std::vector<bool>{false});
+        for (int seed = 1; seed <= Attempts; ++seed) {
+            Contest careless(c.Name, 0, seed);
+            run(careless, seed, seed == 1 ? nullptr : &Person::Shoot);
+            EXPECT_EQ(careless.Results, std::vector<bool>{false}) << seed;
+        }
     }
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
