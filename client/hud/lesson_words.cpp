@@ -70,6 +70,9 @@ void UINewbieControl::ShowNextText() {
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
+    // The arrows on the ground lead to another place than the one that the line names.
+    if (const Object* guides = engine::Scene::Find("Guides"))
+        for (Object* arrow : guides->Children()) arrow->SetActive(textId <= 0);
 }
 
 // The NPC nearest to a place, as one that spawned there may have moved since. A null handle if none is near.

@@ -105,6 +105,10 @@ TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyDuringThatStep) {
     ASSERT_TRUE(arrows);
     lessons->ShowProgress(1, 3);
     EXPECT_TRUE(arrows->IsActive());
+    for (const int32_t line : {37, 0}) { // as with a pear that is carried the other way, and without one
+        lessons->OnNewbieTxt2Event(line);
+        EXPECT_EQ(arrows->Children()[0]->IsActive(), line == 0);
+    }
     lessons->ShowProgress(2, 3);
     EXPECT_FALSE(arrows->IsActive());
 }
