@@ -205,9 +205,12 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     std::string port = Server.BaseUrl().substr(Server.BaseUrl().rfind(':'));
     EXPECT_STREQ(enter(Server.BaseUrl(), true), "new");
     const int32_t user = GameData::UserId();
+    engine::Settings::SetText(GameSetting::ServerKey("Won_" + std::to_string(user)), "1"); // without a connection
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "new");
+    EXPECT_EQ(GameData::UserId(), user) << "another player with the same id";
     EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "the own server's address may change";
     EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_TRUE(Until([&] { return Node("Gold")->Get<engine::Text>()->text == "200"; })) << "the prize came elsewhere";
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 
     enter(friends.Server.BaseUrl(), true); // as if the own server had been started with other accounts
