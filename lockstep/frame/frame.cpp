@@ -173,8 +173,8 @@ void FrameCore::SystemDisable(SystemBase& s) {
 bool FrameCore::InPredictionArea(FixedVector3 position) const {
     FixedNum radius = m_context.PredictionRadius;
     if (radius <= FixedNum(0)) return true;
-    FixedVector2 way = position.XZ() - m_context.PredictionCenter.XZ();
-    return way.SqrLength() <= radius * radius;
+    FixedVector2 offset = position.XZ() - m_context.PredictionCenter.XZ();
+    return offset.SqrLength() <= radius * radius;
 }
 
 bool FrameCore::IsCulled(EntityHandle e) const {

@@ -137,12 +137,12 @@ FixedVector3 operator*(const FixedQuaternion& rotation, FixedVector3 v) {
 }
 
 FixedQuaternion Slerp(const FixedQuaternion& a, const FixedQuaternion& b, FixedNum t) {
-    FixedQuaternion way = a.Conjugate() * b;
-    if (way.W < 0) way = {-way.X, -way.Y, -way.Z, -way.W};
-    int64_t x = way.X.Raw, y = way.Y.Raw, z = way.Z.Raw;
+    FixedQuaternion delta = a.Conjugate() * b;
+    if (delta.W < 0) delta = {-delta.X, -delta.Y, -delta.Z, -delta.W};
+    int64_t x = delta.X.Raw, y = delta.Y.Raw, z = delta.Z.Raw;
     auto sine = int64_t(detail::Root(uint64_t(x * x + y * y + z * z)));
-    FixedNum degrees = FixedNum::FromRaw(detail::TurnToDegrees(detail::TurnOf(sine, way.W.Raw) * 2));
-    return a * FixedQuaternion::AngleAxis(degrees * t, {way.X, way.Y, way.Z});
+    FixedNum degrees = FixedNum::FromRaw(detail::TurnToDegrees(detail::TurnOf(sine, delta.W.Raw) * 2));
+    return a * FixedQuaternion::AngleAxis(degrees * t, {delta.X, delta.Y, delta.Z});
 }
 
 std::string ToText(const FixedQuaternion& value) {

@@ -19,9 +19,9 @@ const NavAgentSettings& SettingsOf(const FrameCore& frame, const PathfinderCompo
 
 bool IsLost(const PathfinderComponent& p, FixedVector2 position) {
     if (p.Current == 0) return false;
-    FixedVector2 start = p.Waypoints[size_t(p.Current - 1)].XZ(), way = p.Waypoints[size_t(p.Current)].XZ() - start;
-    FixedNum t = Clamp01(Dot(position - start, way) / way.SqrLength());
-    return Distance(position, start + way * t) > LostDistance;
+    FixedVector2 start = p.Waypoints[size_t(p.Current - 1)].XZ(), segment = p.Waypoints[size_t(p.Current)].XZ() - start;
+    FixedNum t = Clamp01(Dot(position - start, segment) / segment.SqrLength());
+    return Distance(position, start + segment * t) > LostDistance;
 }
 
 // Near the waypoint, or just past it, as fast agents may skip the exact position.

@@ -19,14 +19,14 @@ constexpr uint64_t Squares(const int64_t a[3]) {
 
 // The unit vector (Q30) of a vector of any scale; zero for zero.
 void Direction(const int64_t v[3], int64_t unit[3]) {
-    uint64_t most = 0;
-    for (int i = 0; i < 3; ++i) most |= uint64_t(v[i] < 0 ? -v[i] : v[i]);
-    int shift = 30 - int(std::bit_width(most));
+    uint64_t bits = 0;
+    for (int i = 0; i < 3; ++i) bits |= uint64_t(v[i] < 0 ? -v[i] : v[i]);
+    int shift = 30 - int(std::bit_width(bits));
     int64_t scaled[3];
     for (int i = 0; i < 3; ++i) scaled[i] = shift >= 0 ? v[i] << shift : v[i] >> -shift;
     uint64_t square = Squares(scaled);
     int up = std::countl_zero(square | 1) & ~1;
-    int64_t inverse = most ? int64_t(detail::InverseRoot(square << up) >> 10) : 0;
+    int64_t inverse = bits ? int64_t(detail::InverseRoot(square << up) >> 10) : 0;
     for (int i = 0; i < 3; ++i) unit[i] = (scaled[i] * inverse) >> (32 - up / 2);
 }
 
@@ -52,10 +52,10 @@ void OffAxis(const Body& b, int64_t v[3]) {
 // its square.
 void AxesOf(const FixedQuaternion& rotation, int32_t axes[3][3]) {
     int64_t q[4] = {rotation.X.Raw, rotation.Y.Raw, rotation.Z.Raw, rotation.W.Raw};
-    uint64_t most = 0;
-    for (int64_t part : q) most |= uint64_t(part < 0 ? -part : part);
-    if (most == 0) q[3] = 1 << 16; // not set: no rotation
-    int over = std::max(int(std::bit_width(most)) - 17, 0);
+    uint64_t bits = 0;
+    for (int64_t part : q) bits |= uint64_t(part < 0 ? -part : part);
+    if (bits == 0) q[3] = 1 << 16; // not set: no rotation
+    int over = std::max(int(std::bit_width(bits)) - 17, 0);
     for (int64_t& part : q) part >>= over;
     while ((q[0] * q[0] + q[1] * q[1] + q[2] * q[2] + q[3] * q[3]) >> 33)
         for (int64_t& part : q) part >>= 1;
@@ -93,16 +93,16 @@ bool CutSphere(const Line& line, const int64_t start[3] /* Q20 */, int64_t radiu
 bool EnterCapsule(const Body& b, const Line& line, const int64_t start[3], int64_t radius, int64_t& in) {
     int64_t half = int64_t(b.Half[1]) << 4;
     int64_t height = Sum(b.Axes[1], start) >> 30, climb = Sum(b.Axes[1], line.Unit) >> 30;
-    int64_t off[3], way[3]; // perpendicular to the axis
+    int64_t off[3], direction[3]; // perpendicular to the axis
     for (int i = 0; i < 3; ++i) {
         off[i] = start[i] - ((b.Axes[1][i] * height) >> 30);
-        way[i] = line.Unit[i] - ((b.Axes[1][i] * climb) >> 30);
+        direction[i] = line.Unit[i] - ((b.Axes[1][i] * climb) >> 30);
     }
-    int64_t speed = int64_t(Root(Squares(way)));
+    int64_t speed = int64_t(Root(Squares(direction)));
     int64_t end = climb < 0 ? half : -half; // for lines along the axis: the end at which they enter
     if (speed >> 14) {
         int64_t unit[3];
-        for (int i = 0; i < 3; ++i) unit[i] = (way[i] << 30) / speed;
+        for (int i = 0; i < 3; ++i) unit[i] = (direction[i] << 30) / speed;
         int64_t along = -(Sum(unit, off) >> 30), rest = radius * radius;
         for (int i = 0; i < 3; ++i) {
             int64_t side = off[i] + ((unit[i] * along) >> 30);
@@ -252,8 +252,8 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
         if (outside <= 1) { // nearest to a face, or inside
             int face = depth[0] >= depth[1] ? 0 : 1;
             if (depth[2] > depth[face]) face = 2;
-            int64_t way = p[face] < 0 ? -depth[face] : depth[face];
-            for (int i = 0; i < 3; ++i) back[i] = (b.Axes[face][i] * way + One30 / 2) >> 30;
+            int64_t signedDepth = p[face] < 0 ? -depth[face] : depth[face];
+            for (int i = 0; i < 3; ++i) back[i] = (b.Axes[face][i] * signedDepth + One30 / 2) >> 30;
             record->Normal = AxisOf(b, face, p[face] < 0);
         } else {
             for (int i = 0; i < 3; ++i)
@@ -268,8 +268,8 @@ bool Near(const Body& b, const int64_t point[3], uint64_t reach, HitRecord3D* re
         int64_t radius = int64_t(b.Half[0]) << 4;
         for (int i = 0; i < 3; ++i) r[i] = (point[i] - b.Center[i]) << 4;
         OffAxis(b, r);
-        uint64_t square = Squares(r), most = std::min(reach + uint64_t(radius), AnyDistance);
-        if (square > most * most) return false;
+        uint64_t square = Squares(r), maxDistance = std::min(reach + uint64_t(radius), AnyDistance);
+        if (square > maxDistance * maxDistance) return false;
         if (!record) return true;
         if (square == 0) r[0] = 1; // at the centre all directions are equal: any will do
         Direction(r, unit);
@@ -286,18 +286,18 @@ namespace {
 // Bisects for the point on the capsule's axis that is nearest to the box. The distance to a convex shape has a single
 // minimum.
 bool BoxTouchesCapsule(const Body& box, const Body& b) {
-    int64_t r[3], at[3], way[3], half[3], out[3];
+    int64_t r[3], at[3], axis[3], half[3], out[3];
     for (int i = 0; i < 3; ++i) r[i] = b.Center[i] - box.Center[i];
     for (int i = 0; i < 3; ++i) {
         at[i] = Sum(box.Axes[i], r) >> 26;
-        way[i] = (int64_t(box.Axes[i][0]) * b.Axes[1][0] + int64_t(box.Axes[i][1]) * b.Axes[1][1] +
-                  int64_t(box.Axes[i][2]) * b.Axes[1][2]) >>
-                 30;
+        axis[i] = (int64_t(box.Axes[i][0]) * b.Axes[1][0] + int64_t(box.Axes[i][1]) * b.Axes[1][1] +
+                   int64_t(box.Axes[i][2]) * b.Axes[1][2]) >>
+                  30;
         half[i] = int64_t(box.Half[i]) << 4;
     }
     auto apart = [&](int64_t s) {
         for (int i = 0; i < 3; ++i) {
-            int64_t p = at[i] + ((way[i] * s) >> 30);
+            int64_t p = at[i] + ((axis[i] * s) >> 30);
             out[i] = p - std::clamp(p, -half[i], half[i]);
         }
         return Squares(out);
@@ -306,7 +306,7 @@ bool BoxTouchesCapsule(const Body& box, const Body& b) {
     while (high - low > 1) {
         int64_t middle = low + (high - low) / 2;
         apart(middle);
-        int64_t slope = (way[0] >> 4) * out[0] + (way[1] >> 4) * out[1] + (way[2] >> 4) * out[2];
+        int64_t slope = (axis[0] >> 4) * out[0] + (axis[1] >> 4) * out[1] + (axis[2] >> 4) * out[2];
         (slope > 0 ? high : low) = middle;
     }
     uint64_t radius = uint64_t(b.Half[0]) << 4;
@@ -334,17 +334,17 @@ bool BoxTouchesBox(const Body& a, const Body& b) {
             return false;
     }
     for (int j = 0; j < 3; ++j) {
-        int64_t way = (at[0] * turn[0][j] + at[1] * turn[1][j] + at[2] * turn[2][j]) >> 30;
-        if (std::abs(way) > hb[j] + ((ha[0] * size[0][j] + ha[1] * size[1][j] + ha[2] * size[2][j]) >> 30))
+        int64_t distance = (at[0] * turn[0][j] + at[1] * turn[1][j] + at[2] * turn[2][j]) >> 30;
+        if (std::abs(distance) > hb[j] + ((ha[0] * size[0][j] + ha[1] * size[1][j] + ha[2] * size[2][j]) >> 30))
             return false;
     }
     for (int i = 0; i < 3; ++i) {
         int k = (i + 1) % 3, l = (i + 2) % 3;
         for (int j = 0; j < 3; ++j) {
             int m = (j + 1) % 3, n = (j + 2) % 3;
-            int64_t way = at[l] * turn[k][j] - at[k] * turn[l][j];
+            int64_t distance = at[l] * turn[k][j] - at[k] * turn[l][j];
             int64_t sizes = ha[k] * size[l][j] + ha[l] * size[k][j] + hb[m] * size[i][n] + hb[n] * size[i][m];
-            if (std::abs(way) > sizes) return false;
+            if (std::abs(distance) > sizes) return false;
         }
     }
     return true;

@@ -48,7 +48,7 @@ struct LineHit {
 };
 
 inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
-    int64_t r[3], near[3], far[3], way[3];
+    int64_t r[3], near[3], far[3], length[3];
     bool back[3];
     for (int i = 0; i < 3; ++i) r[i] = line.Start[i] - b.Center[i];
     for (int i = 0; i < 3; ++i) {
@@ -57,29 +57,30 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
         int64_t w = (axis[0] * line.Delta[0] + axis[1] * line.Delta[1] + axis[2] * line.Delta[2]) >> 26;
         int64_t sign = w >> 63, half = int64_t(b.Half[i]) << 4;
         back[i] = sign != 0;
-        way[i] = (w ^ sign) - sign;
+        length[i] = (w ^ sign) - sign;
         p = (p ^ sign) - sign;
         near[i] = -half - p;
         far[i] = half - p;
     }
-    if ((far[0] | far[1] | far[2] | (way[0] - near[0]) | (way[1] - near[1]) | (way[2] - near[2])) < 0) return false;
+    if ((far[0] | far[1] | far[2] | (length[0] - near[0]) | (length[1] - near[1]) | (length[2] - near[2])) < 0)
+        return false;
     // Clamped to the line, so that the products below don't overflow.
     int64_t in[3], out[3];
     for (int i = 0; i < 3; ++i) {
         in[i] = std::max<int64_t>(near[i], 0);
-        out[i] = std::min(far[i], way[i]);
+        out[i] = std::min(far[i], length[i]);
     }
     // Without short-circuiting: each comparison alone would be an unpredictable branch.
-    bool past = (in[0] * way[1] > out[1] * way[0]) | (in[0] * way[2] > out[2] * way[0]) |
-                (in[1] * way[0] > out[0] * way[1]) | (in[1] * way[2] > out[2] * way[1]) |
-                (in[2] * way[0] > out[0] * way[2]) | (in[2] * way[1] > out[1] * way[2]);
+    bool past = (in[0] * length[1] > out[1] * length[0]) | (in[0] * length[2] > out[2] * length[0]) |
+                (in[1] * length[0] > out[0] * length[1]) | (in[1] * length[2] > out[2] * length[1]) |
+                (in[2] * length[0] > out[0] * length[2]) | (in[2] * length[1] > out[1] * length[2]);
     if (past) return false;
     hit = {0, Inside};
     int64_t top = 0, bottom = 0;
     for (int i = 0; i < 3; ++i) {
-        if (near[i] < 0 || way[i] == 0 || (bottom && near[i] * bottom <= top * way[i])) continue;
+        if (near[i] < 0 || length[i] == 0 || (bottom && near[i] * bottom <= top * length[i])) continue;
         top = near[i];
-        bottom = way[i];
+        bottom = length[i];
         hit.Entry = i * 2 + back[i];
     }
     if (top) hit.Fraction = (top << 31) / bottom;

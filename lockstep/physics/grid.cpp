@@ -26,8 +26,8 @@ Outline OutlineOf(const Body& b) {
 // Whether an outline overlaps a cell within its bounding box: no side of the outline separates them.
 bool Overlaps(const Outline& o, int64_t x, int64_t z, int64_t half) {
     auto apart = [&](int64_t sx, int64_t sz, int64_t tx, int64_t tz) {
-        int64_t way = std::abs((x - o.X) * sz - (z - o.Z) * sx);
-        return way > std::abs(tx * sz - tz * sx) + (half + 2 * Grid::Slack) * (std::abs(sx) + std::abs(sz));
+        int64_t distance = std::abs((x - o.X) * sz - (z - o.Z) * sx);
+        return distance > std::abs(tx * sz - tz * sx) + (half + 2 * Grid::Slack) * (std::abs(sx) + std::abs(sz));
     };
     return !apart(o.AX, o.AZ, o.BX, o.BZ) && !apart(o.BX, o.BZ, o.AX, o.AZ);
 }
@@ -72,10 +72,10 @@ void Grid::Build(std::vector<Body> bodies, const int64_t low[2], const int64_t h
             const auto& all = cells[size_t(row * m_columns + column)];
             m_starts.push_back(uint32_t(m_ids.size()));
             m_ids.insert(m_ids.end(), all.begin(), all.end());
-            constexpr int From[Ways][2] = {{}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}};
-            for (int way = Right; way < Ways; ++way) {
+            constexpr int From[ListCount][2] = {{}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+            for (int list = Right; list < ListCount; ++list) {
                 m_starts.push_back(uint32_t(m_ids.size()));
-                int c = column + From[way][0], r = row + From[way][1];
+                int c = column + From[list][0], r = row + From[list][1];
                 if (c < 0 || c >= m_columns || r < 0 || r >= m_rows) continue;
                 const auto& before = cells[size_t(r * m_columns + c)];
                 std::set_difference(all.begin(), all.end(), before.begin(), before.end(), std::back_inserter(m_ids));

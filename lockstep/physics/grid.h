@@ -19,7 +19,7 @@ class Grid {
     // The lists of a cell. Whole: all its colliders. The others are for lines that enter the cell in that direction
     // (Right: towards higher X, Up: towards higher Z), without the colliders that the previous cell has, too. So a line
     // tests nearly all colliders only once.
-    enum Way { Whole, Right, Left, Up, Down, Ways };
+    enum List { Whole, Right, Left, Up, Down, ListCount };
     static constexpr int Padding = 8;   // ids that may be read past the end of a list
     static constexpr int64_t Slack = 4; // Q16; outlines are enlarged by it, so that rounding loses no contact
 
@@ -38,7 +38,7 @@ class Grid {
     const Outline* Outlines() const { return m_outlines.data(); }
     const uint16_t* Ids() const { return m_ids.data(); }
     // The starts of a cell's lists in Ids(), Whole first; each list ends where the next starts.
-    const uint32_t* Lists(int column, int row) const { return &m_starts[size_t(row * m_columns + column) * Ways]; }
+    const uint32_t* Lists(int column, int row) const { return &m_starts[size_t(row * m_columns + column) * ListCount]; }
 
   private:
     int m_columns = 1, m_rows = 1, m_shift = 18; // cells of 4 units

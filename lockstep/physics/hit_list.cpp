@@ -37,9 +37,9 @@ void HitList3D::SortByCastDistance() {
 
 void HitList3D::SortByDistanceTo(FixedVector3 point) {
     SortBy(m_hits, [&](const HitRecord3D& hit) {
-        FixedVector3 way = hit.Point - point;
-        return uint64_t(way.X.Raw) * uint64_t(way.X.Raw) + uint64_t(way.Y.Raw) * uint64_t(way.Y.Raw) +
-               uint64_t(way.Z.Raw) * uint64_t(way.Z.Raw);
+        FixedVector3 offset = hit.Point - point;
+        return uint64_t(offset.X.Raw) * uint64_t(offset.X.Raw) + uint64_t(offset.Y.Raw) * uint64_t(offset.Y.Raw) +
+               uint64_t(offset.Z.Raw) * uint64_t(offset.Z.Raw);
     });
 }
 

@@ -181,7 +181,7 @@ struct Caster {
 
         // What a step to the next column or row adds to the pointers to the cell's lists and to the entities' bits.
         const uint32_t* list = Static.Lists(column, row);
-        const int64_t listX = stepX * Grid::Ways, listZ = int64_t(stepZ) * Static.Columns() * Grid::Ways;
+        const int64_t listX = stepX * Grid::ListCount, listZ = int64_t(stepZ) * Static.Columns() * Grid::ListCount;
         const int intoX = stepX > 0 ? Grid::Right : Grid::Left, intoZ = stepZ > 0 ? Grid::Up : Grid::Down;
         int into = Grid::Whole;
         const uint64_t *inColumn = Moving.Columns + column * words, *inRow = Moving.Rows + row * words;
@@ -219,8 +219,8 @@ struct Caster {
                     count = 0;
                     near = 0;
                     // Stops when the best hit is nearer than the next border, with a margin for the rounded distance.
-                    int64_t most = int64_t(Best >> 47) + 1;
-                    if (Best != ~uint64_t(0) && most * ((sideX * sideZ >> 16) + 1) < std::min(nextX, nextZ)) return;
+                    int64_t limit = int64_t(Best >> 47) + 1;
+                    if (Best != ~uint64_t(0) && limit * ((sideX * sideZ >> 16) + 1) < std::min(nextX, nextZ)) return;
                 }
             }
             const bool alongX = nextX <= nextZ;
@@ -264,22 +264,22 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
     from = 0;
     to = int64_t(1) << 40;
     for (int i = 0; i < 3; ++i) {
-        Wide way = Wide(b[i]->Raw) - a[i]->Raw;
-        if (way == 0) {
+        Wide delta = Wide(b[i]->Raw) - a[i]->Raw;
+        if (delta == 0) {
             if (a[i]->Raw < -MaxCoordinate || a[i]->Raw > MaxCoordinate) return false;
             continue;
         }
-        Wide in = ((Wide(way > 0 ? -MaxCoordinate : MaxCoordinate) - a[i]->Raw) << 40) / way,
-             out = ((Wide(way > 0 ? MaxCoordinate : -MaxCoordinate) - a[i]->Raw) << 40) / way;
+        Wide in = ((Wide(delta > 0 ? -MaxCoordinate : MaxCoordinate) - a[i]->Raw) << 40) / delta,
+             out = ((Wide(delta > 0 ? MaxCoordinate : -MaxCoordinate) - a[i]->Raw) << 40) / delta;
         if (in > to || out < from) return false;
         // Compared before narrowing: for a line almost parallel to the border they are far outside an int64_t.
         from = int64_t(std::max<Wide>(from, in));
         to = int64_t(std::min<Wide>(to, out));
     }
     for (int i = 0; i < 3; ++i) {
-        Wide way = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;
-        a[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * from) >> 40), -MaxCoordinate, MaxCoordinate));
-        b[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * to) >> 40), -MaxCoordinate, MaxCoordinate));
+        Wide delta = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;
+        a[i]->Raw = int64_t(std::clamp<Wide>(origin + ((delta * from) >> 40), -MaxCoordinate, MaxCoordinate));
+        b[i]->Raw = int64_t(std::clamp<Wide>(origin + ((delta * to) >> 40), -MaxCoordinate, MaxCoordinate));
     }
     return true;
 }

@@ -93,10 +93,10 @@ void CheckTick(int32_t tick, int32_t least = 1) { Check(tick >= least && tick <=
 
 // For lists of up to 255 elements.
 template <class T>
-void SerializeCount(BitPacker& s, std::vector<T>& list, size_t most) {
+void SerializeCount(BitPacker& s, std::vector<T>& list, size_t limit) {
     uint8_t count = uint8_t(list.size());
     s.Serialize(count);
-    Check(count <= most);
+    Check(count <= limit);
     if (!s.Writing()) list.resize(count);
 }
 
