@@ -37,14 +37,14 @@ FixedNum Share(FixedNum value, int32_t count) { return count == 1 ? value : valu
 
 // Whether movement along one axis is blocked, so that the other axis takes it over: hardly any was wanted, or the
 // correction points against it.
-bool IsBlocked(FixedNum way, FixedNum correction) {
-    return Abs(way).Raw < Tiny || (correction.Raw >= Tiny && way.Raw < -MoveThreshold.Raw) ||
-           (correction.Raw <= -Tiny && way.Raw > MoveThreshold.Raw);
+bool IsBlocked(FixedNum delta, FixedNum correction) {
+    return Abs(delta).Raw < Tiny || (correction.Raw >= Tiny && delta.Raw < -MoveThreshold.Raw) ||
+           (correction.Raw <= -Tiny && delta.Raw > MoveThreshold.Raw);
 }
-FixedNum Lengthen(FixedNum way, FixedNum by) {
-    if (way.Raw == 0) return way;
-    FixedNum sum = Abs(way) + Abs(by);
-    return way.Raw > 0 ? sum : -sum;
+FixedNum Lengthen(FixedNum delta, FixedNum by) {
+    if (delta.Raw == 0) return delta;
+    FixedNum sum = Abs(delta) + Abs(by);
+    return delta.Raw > 0 ? sum : -sum;
 }
 
 bool IsPassable(const Frame& frame, EntityHandle entity, EntityHandle mover) {
@@ -60,9 +60,9 @@ struct Steps {
     int32_t Count;
     FixedNum Speed;
     explicit Steps(FixedNum speed) {
-        int64_t most = PrototypeConfig::GetMaxSpeed(true).Raw;
-        if (most > 0) speed = Min(speed, Raw(most * MaxCount));
-        Count = most > 0 && speed.Raw > most ? int32_t((speed.Raw - 1) / most + 1) : 1;
+        int64_t maxSpeed = PrototypeConfig::GetMaxSpeed(true).Raw;
+        if (maxSpeed > 0) speed = Min(speed, Raw(maxSpeed * MaxCount));
+        Count = maxSpeed > 0 && speed.Raw > maxSpeed ? int32_t((speed.Raw - 1) / maxSpeed + 1) : 1;
         Speed = Share(speed, Count);
     }
 };
@@ -80,9 +80,9 @@ struct Walls {
         if (Count < Near.size() && outward != FixedVector2() && !frame.Has<Movable>(hit.Entity))
             Near[Count++] = {outward, distance};
     }
-    bool IsCrossedBy(FixedVector3 way) const {
+    bool IsCrossedBy(FixedVector3 delta) const {
         for (size_t i = 0; i < Count; ++i) {
-            const FixedNum inward = -Dot(way.XZ(), Near[i].Outward);
+            const FixedNum inward = -Dot(delta.XZ(), Near[i].Outward);
             if (inward > 0 && inward >= Near[i].Distance) return true;
         }
         return false;
@@ -116,10 +116,10 @@ FixedVector3 GeneralMoveAlt(ThreadFrameView frame, EntityHandle entity, FixedVec
 FixedVector3 Move(ThreadFrameView frame, EntityHandle entity, FixedVector3& position, FixedVector3& velocity,
                   FixedVector3 direction, FixedNum speed, std::optional<FixedNum> acceleration,
                   std::optional<FixedNum> braking, int32_t count) {
-    FixedVector3 way =
+    FixedVector3 delta =
         ComputeRaw(frame, entity, position, direction, speed, velocity, {}, acceleration, braking, count);
-    if (HasLength(way)) position += way;
-    return way;
+    if (HasLength(delta)) position += delta;
+    return delta;
 }
 
 FixedVector3 ComputeRaw(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, FixedVector3 direction,
@@ -152,23 +152,23 @@ FixedVector3 ComputeRaw(ThreadFrameView frame, EntityHandle entity, FixedVector3
     if (IsLonger(v, speed)) v = v.Normalized() * speed;
     velocity = v;
 
-    FixedVector3 way = v * dt;
+    FixedVector3 delta = v * dt;
     if (m.Penetration > MoveThreshold) {
         FixedVector3 correction =
             m.Penetration < settings.MaxPenetration ? m.Correction * settings.PenetrationCorrection : m.Correction;
-        const FixedNum x = way.X, z = way.Z;
-        way += correction;
+        const FixedNum x = delta.X, z = delta.Z;
+        delta += correction;
         if (isWanted) {
             if (IsBlocked(x, correction.X)) {
-                way.Z = Lengthen(way.Z, way.X);
-                way.X = 0;
+                delta.Z = Lengthen(delta.Z, delta.X);
+                delta.X = 0;
             } else if (IsBlocked(z, correction.Z)) {
-                way.X = Lengthen(way.X, way.Z);
-                way.Z = 0;
+                delta.X = Lengthen(delta.X, delta.Z);
+                delta.Z = 0;
             }
         }
     }
-    FixedVector3 flat = {way.X, 0, way.Z};
+    FixedVector3 flat = {delta.X, 0, delta.Z};
     if (!HasLength(flat)) return {};
     if (IsLonger(flat, speed * dt)) flat = flat.Normalized() * speed * dt;
     // Other contacts can push harder than a wall does, and must not push the character through it.
@@ -206,9 +206,10 @@ AvatarControllerMovement Touch(ThreadFrameView frame, EntityHandle entity, Fixed
         if (left <= 0) break;
         if (hit.Entity && (hit.Entity == entity || IsPassable(*frame, hit.Entity, entity))) continue;
 
-        const FixedVector2 away = (position - hit.Point).XZ(), way = away.Normalized();
+        const FixedVector2 away = (position - hit.Point).XZ(), direction = away.Normalized();
         const FixedVector2 outward = hit.Normal.XZ().Normalized();
-        const FixedNum distance = -(Raw(-(away.Y.Raw * way.Y.Raw) >> 16) + Raw(-(away.X.Raw * way.X.Raw) >> 16));
+        const FixedNum distance =
+            -(Raw(-(away.Y.Raw * direction.Y.Raw) >> 16) + Raw(-(away.X.Raw * direction.X.Raw) >> 16));
         const bool isBehind = Dot(outward, away).Raw < 0; // the sphere's centre is inside the obstacle
         const FixedNum depth = isBehind ? radius + distance : radius - distance;
         if (depth.Raw < 1) break; // sorted by distance: the remaining hits don't overlap either
@@ -216,15 +217,15 @@ AvatarControllerMovement Touch(ThreadFrameView frame, EntityHandle entity, Fixed
         if (!isBehind) walls.Note(*frame, hit, outward, distance);
         // From inside an obstacle, push out along X only.
         const FixedVector2 push =
-            isBehind ? FixedVector2{depth * -way.X, 0} : FixedVector2{depth * way.X, depth * way.Y};
+            isBehind ? FixedVector2{depth * -direction.X, 0} : FixedVector2{depth * direction.X, depth * direction.Y};
         --left;
         if (isFirst) {
             correction = push;
         } else {
             // Add only what earlier contacts don't already push in this direction.
-            FixedVector2 pushWay = push.Normalized();
-            FixedNum length = push.Length(), done = Dot(correction, pushWay);
-            if (Abs(done) < length) correction += pushWay * (length - done);
+            FixedVector2 pushDirection = push.Normalized();
+            FixedNum length = push.Length(), done = Dot(correction, pushDirection);
+            if (Abs(done) < length) correction += pushDirection * (length - done);
         }
         isFirst = false;
         m.Penetration = depth;

@@ -41,11 +41,11 @@ void Fly(ThreadFrameView frame, SpellObj& obj, const NpcSpell& spell) {
         if (!pose) return;
         goal = pose->Position;
     }
-    const FixedVector3 way = goal - param.Position;
+    const FixedVector3 offset = goal - param.Position;
     const FixedNum total = frame->DeltaTime() * spell.RunningFrame,
                    gone = frame->DeltaTime() * (spell.RunningFrame - obj.StatusFrame);
-    const FixedNum half = way.Length() * 2 / (total * total) / 2;
-    obj.Position = param.Position + way.Normalized() * (gone * half * gone);
+    const FixedNum half = offset.Length() * 2 / (total * total) / 2;
+    obj.Position = param.Position + offset.Normalized() * (gone * half * gone);
 }
 
 void UpdateSpellObjs(ThreadFrameView frame, const Npc& npc, SpellInfo& spells) {

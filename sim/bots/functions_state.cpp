@@ -123,9 +123,9 @@ struct GetHealthTotalRatio : BotFunction<AIValueFunction<FixedNum>, Board, GOAPA
         EntityHandle target = bot(Target);
         FixedNum now =
             AvatarEx::GetAvatarCurHealth(bot.View, target) + AvatarEx::GetAvatarCurReplyHealth(bot.View, target);
-        FixedNum most = FixedNum(AvatarEx::GetAvatarMaxHealth(bot.View, target)) +
-                        AvatarEx::GetAvatarMaxReplyHealth(bot.View, target);
-        return now / most;
+        FixedNum maxHealth = FixedNum(AvatarEx::GetAvatarMaxHealth(bot.View, target)) +
+                             AvatarEx::GetAvatarMaxReplyHealth(bot.View, target);
+        return now / maxHealth;
     }
 };
 

@@ -112,14 +112,14 @@ class Planner {
             while (times && times.Count() < int(m_context.Goals.size())) times.Add(0);
         }
         const GOAPGoal* best = nullptr;
-        FixedNum most = FixedNum::Min();
+        FixedNum highest = FixedNum::Min();
         for (size_t i = 0; i < m_context.Goals.size(); ++i) {
             const GOAPGoal& goal = *m_context.Goals[i];
             if (int(i) < times.Count() && times[int(i)] > FixedNum(0)) continue;
             if (GOAPState::Merge(m_agent.CurrentState, goal.StartState).Contains(goal.TargetState)) continue;
             FixedNum relevancy = goal.GetRelevancy(m_frame, m_context, m_aiContext);
-            if (relevancy <= FixedNum(0) || relevancy <= most) continue;
-            most = relevancy;
+            if (relevancy <= FixedNum(0) || relevancy <= highest) continue;
+            highest = relevancy;
             best = &goal;
         }
         if (!best || best == m_goal) return;

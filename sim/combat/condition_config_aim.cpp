@@ -108,9 +108,9 @@ bool ConditionConfig::InConstraint(FixedVector2 point) {
 
 FixedVector2 ConditionConfig::CorrectPoint(FixedVector2 point, FixedVector2 startPoint, FixedNum distance,
                                            bool isLimit) {
-    FixedVector2 way = point - startPoint;
-    if (isLimit && distance * distance >= way.SqrLength()) return startPoint;
-    return point - way.Normalized() * distance;
+    FixedVector2 offset = point - startPoint;
+    if (isLimit && distance * distance >= offset.SqrLength()) return startPoint;
+    return point - offset.Normalized() * distance;
 }
 
 bool ConditionConfig::PointCanUse(ThreadFrameView f, FixedVector2 point, const ConditionData& data,

@@ -98,7 +98,7 @@ FixedVector2 WeaponShots::ForecastAttack(ThreadFrameView f, FixedVector2 point, 
     const Movable* movable = f->TryGet<Movable>(target);
     if (!pose || !movable) return dir;
     FixedVector2 moveDir = movable->Move.Normalized();
-    FixedVector2 way = pose->Position.XZ() - point, toTarget = way.Normalized();
+    FixedVector2 offset = pose->Position.XZ() - point, toTarget = offset.Normalized();
     if (movable->MoveSpeed == 0) return toTarget;
     FixedNum angle = FixedMath::Angle(moveDir, toTarget);
     if (angle == 0 || angle == 180) return toTarget;
@@ -108,7 +108,7 @@ FixedVector2 WeaponShots::ForecastAttack(ThreadFrameView f, FixedVector2 point, 
     if (ratio > 1 || ratio < -1) return toTarget; // the target is too fast to be hit
     FixedNum lead = FixedMath::Asin(ratio) * FixedMath::RadToDeg();
     FixedVector2 a = CombatUtils::GetDirection(lead, toTarget), b = CombatUtils::GetDirection(-lead, toTarget);
-    FixedVector2 ahead = (moveDir + way).Normalized();
+    FixedVector2 ahead = (moveDir + offset).Normalized();
     return FixedMath::Angle(ahead, a) > FixedMath::Angle(ahead, b) ? b : a;
 }
 

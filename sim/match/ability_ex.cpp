@@ -19,8 +19,8 @@ const IndicatorData* IndicatorOf(const AbilityData& ability) {
 } // namespace
 
 FixedVector2 ConvertToDirection(FixedVector3 start, FixedVector3 end, FixedNum range) {
-    FixedVector2 way = (end - start).XZ();
-    return range == 0 ? way.Normalized() : way.Normalized() * (way.Length() / range);
+    FixedVector2 offset = (end - start).XZ();
+    return range == 0 ? offset.Normalized() : offset.Normalized() * (offset.Length() / range);
 }
 
 const AbilityData* GetAbilityData(ThreadFrameView frame, EntityHandle entity) {

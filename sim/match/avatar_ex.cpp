@@ -39,7 +39,7 @@ FixedNum Between(ThreadFrameView frame, EntityHandle self, EntityHandle target, 
     const Pose3D *a = frame->TryGet<Pose3D>(self), *b = frame->TryGet<Pose3D>(target);
     return a && b ? measure(a->Position - b->Position) : FixedNum::Max();
 }
-FixedNum AlongAxes(FixedVector3 way) { return Abs(way.X) + Abs(way.Z); }
+FixedNum AlongAxes(FixedVector3 offset) { return Abs(offset.X) + Abs(offset.Z); }
 
 } // namespace
 
@@ -59,13 +59,13 @@ FixedVector3 GetAvatarLastFovPos(ThreadFrameView frame, EntityHandle entity) {
 FixedVector3 GetShotPos(ThreadFrameView, EntityHandle, bool) { return FixedVector3::Zero(); }
 
 FixedNum CalcDistanceToEntity(ThreadFrameView frame, EntityHandle self, EntityHandle target) {
-    return Between(frame, self, target, [](FixedVector3 way) { return way.Length(); });
+    return Between(frame, self, target, [](FixedVector3 offset) { return offset.Length(); });
 }
 FixedNum CalcSimpleDistanceToEntity(ThreadFrameView frame, EntityHandle self, EntityHandle target) {
     return Between(frame, self, target, AlongAxes);
 }
 FixedNum CalcSqrDistanceToEntity(ThreadFrameView frame, EntityHandle self, EntityHandle target) {
-    return Between(frame, self, target, [](FixedVector3 way) { return way.SqrLength(); });
+    return Between(frame, self, target, [](FixedVector3 offset) { return offset.SqrLength(); });
 }
 FixedNum CalcDistanceToPos(ThreadFrameView frame, EntityHandle self, FixedVector3 pos) {
     const Pose3D* pose = frame->TryGet<Pose3D>(self);
@@ -175,12 +175,12 @@ bool CheckTargetCanAttack(ThreadFrameView frame, EntityHandle self, EntityHandle
 bool CheckArrivedPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 pos, FixedNum dist, bool isShowLog) {
     const Pose3D* pose = frame->TryGet<Pose3D>(entity);
     if (!pose || pos == FixedVector3::Zero()) return false;
-    FixedVector3 way = pose->Position - pos;
-    if (AlongAxes(way) >= 2) return false;
-    bool arrived = way.XZ().SqrLength() < dist * dist;
+    FixedVector3 offset = pose->Position - pos;
+    if (AlongAxes(offset) >= 2) return false;
+    bool arrived = offset.XZ().SqrLength() < dist * dist;
     if (isShowLog)
         LogAI(true, "[Entity_{0}]GOAP:CheckArrivedPosition distance->{1} diff->{2} arrived->{3}", entity.Index,
-              AlongAxes(way), FixedMath::Sqrt(way.XZ().SqrLength()), arrived);
+              AlongAxes(offset), FixedMath::Sqrt(offset.XZ().SqrLength()), arrived);
     return arrived;
 }
 

@@ -58,10 +58,10 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, Entit
     }
     FixedVector2 start = from->Position.XZ();
     FixedVector2 predicted = to->Position.XZ() + moveDir * (moveSpeed / frame->UpdateRate() * LeadTicks);
-    FixedVector2 way = predicted - start;
+    FixedVector2 offset = predicted - start;
     FixedNum bulletSpeed = WeaponUtils::Weapon(frame, self).BulletSpeed * frame->UpdateRate();
     FixedVector2 aim = bulletSpeed <= 0
-                           ? way.Normalized()
+                           ? offset.Normalized()
                            : PrecomputeAttackDir(frame, self, start, predicted, moveDir, moveSpeed, bulletSpeed);
     if (precision >= 100) return aim.Normalized();
 
@@ -71,28 +71,28 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, Entit
           error);
     aim = FixedMath::Rotate(aim, error * FixedMath::DegToRad());
     // The turn is limited only if the target is in front of the entity.
-    if (Dot(way, movable->Forward) >= FixedNum::FromRaw(66)) {
+    if (Dot(offset, movable->Forward) >= FixedNum::FromRaw(66)) {
         FixedNum turn = Clamp(FixedMath::SignedAngle(movable->Forward, aim), -maxRotate, maxRotate);
         aim = FixedMath::Rotate(movable->Forward, turn * FixedMath::DegToRad());
     }
     return aim.Normalized();
 }
 
-// Solves |way + moveDir * targetMoveSpeed * t| = bulletMoveSpeed * t for the time t.
+// Solves |offset + moveDir * targetMoveSpeed * t| = bulletMoveSpeed * t for the time t.
 FixedVector2 PrecomputeAttackDir(ThreadFrameView, EntityHandle, FixedVector2 selfPos, FixedVector2 targetPos,
                                  FixedVector2 targetMoveDir, FixedNum targetMoveSpeed, FixedNum bulletMoveSpeed) {
-    FixedVector2 way = targetPos - selfPos;
+    FixedVector2 offset = targetPos - selfPos;
     FixedNum a = targetMoveSpeed * targetMoveSpeed - bulletMoveSpeed * bulletMoveSpeed;
-    FixedNum b = 2 * Dot(way, targetMoveDir) * targetMoveSpeed;
-    FixedNum c = way.SqrLength();
+    FixedNum b = 2 * Dot(offset, targetMoveDir) * targetMoveSpeed;
+    FixedNum c = offset.SqrLength();
     FixedNum discriminant = b * b - 4 * a * c;
     if (discriminant < 0) {
         if (LogUtils::IsOn(LogUtils::Line::AIWarn))
             LogUtils::AIWarn(
                 common::Format("Error b^2-4ac less than zero! targetMoveSpeed->{0} bulletMoveSpeed->{1} "
                                "targetMoveDir->{2} diffPos->{3}\n a->{4} b->{5} c->{6} b2_4ac->{7}",
-                               targetMoveSpeed, bulletMoveSpeed, targetMoveDir, way, a, b, c, discriminant));
-        return way.Normalized();
+                               targetMoveSpeed, bulletMoveSpeed, targetMoveDir, offset, a, b, c, discriminant));
+        return offset.Normalized();
     }
     FixedNum root = FixedMath::Sqrt(discriminant), first = (root - b) / (2 * a), second = -(root + b) / (2 * a);
     FixedNum time = first;
@@ -100,7 +100,7 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView, EntityHandle, FixedVector2 sel
         time = Max(second, 0);
     else if (second > 0)
         time = Min(first, second);
-    return (way + targetMoveDir * (targetMoveSpeed * time)).Normalized();
+    return (offset + targetMoveDir * (targetMoveSpeed * time)).Normalized();
 }
 
 bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target, bool isShowLog) {

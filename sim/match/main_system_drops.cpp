@@ -41,9 +41,10 @@ void FindOpeners(Frame& frame, std::vector<Opener>& openers) {
 
 bool CanOpen(Frame& frame, const Opener& opener, const PropBox& box) {
     // Cheap test first, to avoid the square root for distant boxes; the margin covers rounding.
-    FixedVector2 way = opener.Position - box.Vector2;
+    FixedVector2 offset = opener.Position - box.Vector2;
     FixedNum far = opener.Reach + 1;
-    if (way.X > far || way.X < -far || way.Y > far || way.Y < -far || way.Length() > opener.Reach) return false;
+    if (offset.X > far || offset.X < -far || offset.Y > far || offset.Y < -far || offset.Length() > opener.Reach)
+        return false;
     FixedVector3 eye = FromXZ(box.Vector2, PrototypeConfig::GetModelLimitY());
     return !OverlapUtils::IsBlocked(frame, SquadUtils::Flag(frame, opener.Entity), opener.Entity, eye, true);
 }

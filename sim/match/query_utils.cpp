@@ -82,9 +82,9 @@ void QueryNpcs(ThreadFrameView frame, FixedVector3 point, FixedNum radius, std::
 void CheckRay(ThreadFrameView frame, FixedVector3 point, FixedNum radius, FixedNum angle, FixedVector2 direction,
               std::vector<EntityHandle>& entities) {
     for (FixedNum edge : {angle / 2, -angle / 2}) {
-        FixedVector2 way = CombatUtils::GetDirection(edge, direction);
+        FixedVector2 ray = CombatUtils::GetDirection(edge, direction);
         HitListLease hits(frame);
-        frame->Context().Physics().LineCast(*frame, point, point + FromXZ(way) * radius, *hits);
+        frame->Context().Physics().LineCast(*frame, point, point + FromXZ(ray) * radius, *hits);
         SortUtil::SortHitCollection3D(*hits, frame, point);
         for (const HitRecord3D& hit : *hits)
             if (hit.Entity && std::find(entities.begin(), entities.end(), hit.Entity) == entities.end())

@@ -280,11 +280,11 @@ void CheckLoot(FrameCore& f) {
 
 // Each path is used once. If all are taken, an NPC has no path.
 bool MayLackPath(const NpcSpawnData& data) {
-    int32_t most = 0, paths = 0;
+    int32_t maxCount = 0, paths = 0;
     for (const RandomWeight& count : data.CountWeights)
-        if (count.Weight > 0) most = std::max(most, count.Value);
+        if (count.Weight > 0) maxCount = std::max(maxCount, count.Value);
     for (const RandomWeight& path : data.SpawnWeights) paths += path.Weight > 0 && path.Value >= 0;
-    return most > paths;
+    return maxCount > paths;
 }
 
 void CheckSpawns(FrameCore& f) {

@@ -183,9 +183,9 @@ class GraphChecker {
 
     void CheckPatrolPath(const GraphNode& node) const {
         if (node.At.Class->Name != "SdCreateNpc") return;
-        const auto way = node.Get<int32_t>("WayPathId");
-        if (way >= 1)
-            Exists(node, "WayPathId", "way path", std::to_string(way), [&] { WayPointConfig::GetWayPointPath(way); });
+        const auto path = node.Get<int32_t>("WayPathId");
+        if (path >= 1)
+            Exists(node, "WayPathId", "way path", std::to_string(path), [&] { WayPointConfig::GetWayPointPath(path); });
     }
 
   private:
