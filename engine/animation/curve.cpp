@@ -52,10 +52,10 @@ void Curve::Steps() {
     for (CurveKey& key : keys) key.in = key.out = std::numeric_limits<float>::infinity();
 }
 
-float Eased(Ease way, float progress) {
+float Eased(Ease ease, float progress) {
     float t = std::clamp(progress, 0.f, 1.f), left = 1 - t;
     constexpr float Over = 1.70158f; // gives Back an overshoot of 10 %
-    switch (way) {
+    switch (ease) {
     case Ease::Linear:
         return t;
     case Ease::InQuad:

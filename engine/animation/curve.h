@@ -29,6 +29,6 @@ struct Curve {
 // Standard easing functions.
 enum class Ease : uint8_t { OutQuad, Linear, InQuad, InOutQuad, OutCubic, InOutCubic, OutBack, InBack, OutElastic };
 ENUM_NAMES(Ease, OutQuad, Linear, InQuad, InOutQuad, OutCubic, InOutCubic, OutBack, InBack, OutElastic)
-float Eased(Ease way, float progress);
+float Eased(Ease ease, float progress);
 
 } // namespace engine

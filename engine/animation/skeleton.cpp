@@ -35,14 +35,14 @@ void Skeleton::OnEnable() {
 
 void Skeleton::Walk(float seconds) {
     constexpr float MaxSpeed = 9, StepsPerMetre = 2.6f; // units per second; phase in radians: a step each 1.2 m
-    vec3 way = Ground().WorldPosition() - m_last;
-    m_last += way;
+    vec3 delta = Ground().WorldPosition() - m_last;
+    m_last += delta;
     if (seconds <= 0) return;
-    way.y = 0;
-    const float speed = glm::length(way) / seconds;
-    if (glm::length(way) > 3) way = vec3(0); // teleported: no walking
-    if (speed > MaxSpeed) way *= MaxSpeed / speed;
-    const vec3 seen = glm::inverse(Ground().WorldRotation()) * way / seconds;
+    delta.y = 0;
+    const float speed = glm::length(delta) / seconds;
+    if (glm::length(delta) > 3) delta = vec3(0); // teleported: no walking
+    if (speed > MaxSpeed) delta *= MaxSpeed / speed;
+    const vec3 seen = glm::inverse(Ground().WorldRotation()) * delta / seconds;
     m_velocity += (vec2(seen.x, seen.z) - m_velocity) * std::min(1.f, 12 * seconds);
 
     // The hips turn towards the movement by at most 90 degrees; beyond that, the character walks backwards.
@@ -53,7 +53,7 @@ void Skeleton::Walk(float seconds) {
         hips = m_isBack ? angle - std::copysign(2 * quarter, angle) : angle;
     }
     m_hips += (hips - m_hips) * std::min(1.f, 14 * seconds);
-    m_phase += glm::length(way) * StepsPerMetre * (m_isBack ? -1.f : 1.f);
+    m_phase += glm::length(delta) * StepsPerMetre * (m_isBack ? -1.f : 1.f);
 }
 
 // At random intervals, so that characters don't blink in unison.

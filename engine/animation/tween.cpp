@@ -334,8 +334,8 @@ Tween::State& Tween::It() const {
     none.IsEnded = true;
     return m_state ? *m_state : none;
 }
-Tween& Tween::Ease(engine::Ease way) {
-    It().Easing = way;
+Tween& Tween::Ease(engine::Ease ease) {
+    It().Easing = ease;
     It().Shape.keys.clear();
     return *this;
 }

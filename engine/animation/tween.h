@@ -19,7 +19,7 @@ namespace engine {
 class Tween {
   public:
     Tween() = default; // an empty handle, on which all calls have no effect
-    Tween& Ease(engine::Ease way);
+    Tween& Ease(engine::Ease ease);
     Tween& Ease(const Curve& curve);                  // from progress to value, both 0 to 1
     Tween& Loops(int count, bool isPingPong = false); // count -1: endless
     Tween& Delay(float seconds);

@@ -144,11 +144,11 @@ static float Loudness(float distance, const Voices::Falloff& falloff) {
 }
 
 VoiceSettings Voices::Spatialize(VoiceSettings how, glm::vec3 place, const Falloff& falloff) {
-    glm::vec3 way = place - It().Listener;
-    float distance = glm::length(way);
+    glm::vec3 offset = place - It().Listener;
+    float distance = glm::length(offset);
     how.Volume *= Loudness(distance, falloff);
     how.Distance = std::max(distance - falloff.MinDistance, 0.f);
-    how.Pan = glm::dot(way, It().Right) / (distance + 4) * 0.8f; // nearby sounds stay close to the centre
+    how.Pan = glm::dot(offset, It().Right) / (distance + 4) * 0.8f; // nearby sounds stay close to the centre
     return how;
 }
 

@@ -172,8 +172,8 @@ void Mixer::MixBlock(float* stereo, int frames) {
     float speed = float(frames) / SoundRate / (isImportant ? 0.03f : 0.4f);
     m_stepBack += (float(isImportant) - m_stepBack) * std::min(1.f, speed);
     for (GroupLevel& level : m_levels) {
-        float most = level.Step * float(frames);
-        level.Now += std::clamp(level.Wanted - level.Now, -most, most);
+        float maxChange = level.Step * float(frames);
+        level.Now += std::clamp(level.Wanted - level.Now, -maxChange, maxChange);
     }
     for (Voice& voice : m_voices) {
         const bool isPaused = m_isPaused || voice.IsPaused; // faded out within this block, then paused

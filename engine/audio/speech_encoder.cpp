@@ -74,11 +74,11 @@ bool SpeechEncoder::HasSpeech(const int16_t* recorded, const int16_t* clean) {
     const float scale = std::pow(10.f, -float(raised) / 20);
     for (int i = 0; i < Block; ++i) { // the powers of the last 0.1 s
         m_recorded += (float(recorded[i]) * float(recorded[i]) - m_recorded) / (0.1f * Rate);
-        m_said += (scale * float(clean[i]) * scale * float(clean[i]) - m_said) / (0.1f * Rate);
+        m_cleaned += (scale * float(clean[i]) * scale * float(clean[i]) - m_cleaned) / (0.1f * Rate);
     }
     constexpr float MaxLeft = 0.04f, MaxHiss = 400;
     ++m_pause;
-    if (m_said > MaxLeft * m_recorded + MaxHiss) m_pause = 0;
+    if (m_cleaned > MaxLeft * m_recorded + MaxHiss) m_pause = 0;
     const bool isSpeech = m_pause < 15; // bridges pauses between words
     int increase = isSpeech ? 12 : 0;   // dB per second; mustn't raise what is left of an echo
     speex_preprocess_ctl(m_cleaner.get(), SPEEX_PREPROCESS_SET_AGC_INCREMENT, &increase);

@@ -38,9 +38,9 @@ class SpeechEncoder {
     Owned<SpeexPreprocessState_> m_cleaner;
     Owned<OpusEncoder> m_encoder;
     uint32_t m_number = 0;
-    float m_recorded = 0, m_said = 0; // power before and after cleaning
-    int m_pause = 15;                 // blocks since the last speech
-    int m_unsettled = 0;              // blocks until the echo is removed well enough to send speech
+    float m_recorded = 0, m_cleaned = 0; // power before and after cleaning
+    int m_pause = 15;                    // blocks since the last speech
+    int m_unsettled = 0;                 // blocks until the echo is removed well enough to send speech
 
     std::mutex m_lock; // of the members below
     std::array<int16_t, Rate> m_played;

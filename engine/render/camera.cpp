@@ -41,10 +41,10 @@ void Camera::ChooseMain() {
 }
 
 void Camera::LookAt(vec3 eye, vec3 target) {
-    const vec3 way = glm::normalize(target - eye);
-    const vec3 up = std::abs(way.y) > .9999f ? vec3(0, 0, 1) : vec3(0, 1, 0);
+    const vec3 forward = glm::normalize(target - eye);
+    const vec3 up = std::abs(forward.y) > .9999f ? vec3(0, 0, 1) : vec3(0, 1, 0);
     Owner().Position = eye;
-    Owner().Rotation = glm::quatLookAtLH(way, up);
+    Owner().Rotation = glm::quatLookAtLH(forward, up);
 }
 vec3 Camera::Eye() const { return Owner().WorldPosition(); }
 vec3 Camera::Right() const { return glm::normalize(vec3(Owner().World()[0])); }

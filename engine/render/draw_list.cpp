@@ -65,10 +65,10 @@ static PassTags TagsOf(const Material& look) {
 }
 
 static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
-    const vec3 place(view.SeeThrough), way = place - view.Eye;
+    const vec3 place(view.SeeThrough), ray = place - view.Eye;
     if (view.SeeThrough.w <= 0 || item.Look->RenderQueue != StaticQueue) return false;
-    float along = glm::clamp(glm::dot(item.Center - view.Eye, way) / glm::dot(way, way), 0.f, 1.f);
-    return glm::distance(item.Center, view.Eye + way * along) < item.Radius + view.SeeThrough.w;
+    float along = glm::clamp(glm::dot(item.Center - view.Eye, ray) / glm::dot(ray, ray), 0.f, 1.f);
+    return glm::distance(item.Center, view.Eye + ray * along) < item.Radius + view.SeeThrough.w;
 }
 
 void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings& view) {

@@ -282,9 +282,9 @@ class GlDevice final : public GraphicsDevice {
         glFramebufferTexture2D(GL_FRAMEBUFFER, isShadow ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
                                texture.Id, 0);
         if (!isShadow) {
-            GLint most = 1;
-            glGetIntegerv(GL_MAX_SAMPLES, &most);
-            const int samples = std::min(settings.Samples, int(most));
+            GLint maxSamples = 1;
+            glGetIntegerv(GL_MAX_SAMPLES, &maxSamples);
+            const int samples = std::min(settings.Samples, int(maxSamples));
             if (samples > 1) {
                 glGenFramebuffers(1, &texture.SampledFrame);
                 glBindFramebuffer(GL_FRAMEBUFFER, texture.SampledFrame);

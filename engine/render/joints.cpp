@@ -25,15 +25,15 @@ JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hip
     const vec3 bob(0, .07f * effort * std::abs(passing), 0), back(0, 0, -.12f * recoil);
     const float step = swing * effort, arms = armed ? 0 : step, lean = (isBack ? -.1f : .16f) * effort;
     const float lift = .12f * effort * passing; // raises the foot that moves forward
-    const mat4 way = glm::rotate(mat4(1), hips, vec3(0, 1, 0));
+    const mat4 hipRotation = glm::rotate(mat4(1), hips, vec3(0, 1, 0));
     const mat4 body =
         turn(JointBody, {lean * std::cos(hips), .12f * step * std::cos(hips), -lean * std::sin(hips)}, bob);
     JointPose pose;
     pose[JointRoot] = mat4(1);
     pose[JointBody] = body;
     pose[JointHead] = pose[JointEyes] = pose[JointMouth] = body * turn(JointHead, {-.6f * lean, -.1f * step, 0});
-    pose[JointLegL] = way * turn(JointLegL, {step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, -lift), 0));
-    pose[JointLegR] = way * turn(JointLegR, {-step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, lift), 0));
+    pose[JointLegL] = hipRotation * turn(JointLegL, {step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, -lift), 0));
+    pose[JointLegR] = hipRotation * turn(JointLegR, {-step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, lift), 0));
     pose[JointArmL] = body * turn(JointArmL, {-arms, 0, 0}, back);
     pose[JointArmR] = body * turn(JointArmR, {arms, 0, 0}, back);
     // Held objects follow the right arm.

@@ -114,32 +114,32 @@ void ParticleSystem::Clear(bool withChildren) {
 void ParticleSystem::Emit(float age) {
     if (int(Particles.size()) >= maxCount) return;
     Particle made;
-    vec3 way(0, 0, 1);
+    vec3 direction(0, 0, 1);
     switch (source) {
     case ParticleSource::Point:
-        way = OnSphere();
+        direction = OnSphere();
         break;
     case ParticleSource::Sphere:
-        way = OnSphere();
-        made.Position = way * radius * std::cbrt(Random());
+        direction = OnSphere();
+        made.Position = direction * radius * std::cbrt(Random());
         break;
     case ParticleSource::Circle: {
         const float turn = Random() * 6.2831853f;
-        way = {std::cos(turn), 0, std::sin(turn)};
-        made.Position = way * radius;
+        direction = {std::cos(turn), 0, std::sin(turn)};
+        made.Position = direction * radius;
         break;
     }
     case ParticleSource::Cone: {
         const float turn = Random() * 6.2831853f, lean = glm::radians(angle) * std::sqrt(Random());
-        way = {std::sin(lean) * std::cos(turn), std::sin(lean) * std::sin(turn), std::cos(lean)};
-        made.Position = vec3(way.x, way.y, 0) * radius;
+        direction = {std::sin(lean) * std::cos(turn), std::sin(lean) * std::sin(turn), std::cos(lean)};
+        made.Position = vec3(direction.x, direction.y, 0) * radius;
         break;
     }
     case ParticleSource::Box:
         made.Position = (vec3(Random(), Random(), Random()) - .5f) * box;
         break;
     }
-    made.Velocity = way * Between(speed);
+    made.Velocity = direction * Between(speed);
     made.StartLifetime = made.RemainingLifetime = std::max(.001f, Between(lifetime));
     made.Size = Between(size);
     made.Angle = glm::radians(Between(rotation));

@@ -17,9 +17,9 @@ struct NameList {
         Names.emplace_back(name);
         return Ids.emplace(Names.back(), int(Names.size()) - 1).first->second;
     }
-    int Bit(std::string_view name, int most) {
+    int Bit(std::string_view name, int limit) {
         int id = Find(name);
-        if (id >= most) throw common::InvalidOperationError("too many names, limit reached at " + std::string(name));
+        if (id >= limit) throw common::InvalidOperationError("too many names, limit reached at " + std::string(name));
         return id;
     }
     std::deque<std::string> Names; // a deque, since Ids refers to the strings

@@ -61,10 +61,10 @@ float SmoothDamp(float value, float target, float& speed, float time, float seco
     float rate = 2 / std::max(time, 0.0001f);
     float x = rate * seconds;
     float fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x); // approximates e to the power of -x
-    float way = value - target;
-    float push = (speed + rate * way) * seconds;
+    float offset = value - target;
+    float push = (speed + rate * offset) * seconds;
     speed = (speed - rate * push) * fade;
-    float next = target + (way + push) * fade;
+    float next = target + (offset + push) * fade;
     if ((target > value) != (next > target)) return next;
     speed = 0; // would overshoot: stay at the target
     return target;

@@ -79,11 +79,11 @@ void Object::SetWorldPlacement(const Placement& world) {
     if (!m_parent || !m_parent->Rect) return;
     // The pivot keeps its position of the last layout.
     const engine::Rect& parent = *m_parent->Rect;
-    glm::vec2 way = world.Pivot - parent.World.Center;
+    glm::vec2 offset = world.Pivot - parent.World.Center;
     const glm::vec2 x = parent.World.X, y = parent.World.Y;
     float area = x.x * y.y - x.y * y.x;
     if (area == 0) return;
-    glm::vec2 inParent = glm::vec2(way.x * y.y - way.y * y.x, x.x * way.y - x.y * way.x) / area;
+    glm::vec2 inParent = glm::vec2(offset.x * y.y - offset.y * y.x, x.x * offset.y - x.y * offset.x) / area;
     glm::vec2 anchor = Rect->AnchorMin + (Rect->AnchorMax - Rect->AnchorMin) * Rect->Pivot;
     Rect->Position = inParent - (anchor - 0.5f) * parent.Size;
 }

@@ -43,8 +43,8 @@ static size_t Moved(const InputField& field, EditKey key, bool byWord) {
         Object* label = field.Owner().FindBelow("Text");
         Text* lines = label ? label->Get<Text>() : nullptr;
         if (!lines || !field.multiline) return key == EditKey::Up ? 0 : text.size();
-        float way = lines->Layout().LineHeight * (key == EditKey::Up ? 1.f : -1.f);
-        return lines->ByteAt(lines->PlaceOf(at) + vec2(0, way + lines->size * 0.36f));
+        float offset = lines->Layout().LineHeight * (key == EditKey::Up ? 1.f : -1.f);
+        return lines->ByteAt(lines->PlaceOf(at) + vec2(0, offset + lines->size * 0.36f));
     }
     default:
         return at;

@@ -119,10 +119,10 @@ static vec2 PivotOf(const Rect& rect) { return rect.World.At((rect.Pivot - 0.5f)
 
 // From the canvas to the rectangle's own units, relative to its centre.
 static vec2 InRect(const Rect& rect, vec2 point) {
-    const vec2 way = point - rect.World.Center, x = rect.World.X, y = rect.World.Y;
+    const vec2 offset = point - rect.World.Center, x = rect.World.X, y = rect.World.Y;
     float area = x.x * y.y - x.y * y.x;
     if (area == 0) return vec2(1e9f); // scaled to zero: contains no point
-    return vec2(way.x * y.y - way.y * y.x, x.x * way.y - x.y * way.x) / area;
+    return vec2(offset.x * y.y - offset.y * y.x, x.x * offset.y - x.y * offset.x) / area;
 }
 
 vec2 CanvasPosition(const Object& object) { return PivotOf(UpdateRect(object)); }

@@ -157,9 +157,9 @@ void Painter::Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint
         } else {
             Layout place = BoxIn(layer, size);
             if (place.Half.x <= 0 || place.Half.y <= 0) continue;
-            float most = std::min(place.Half.x, place.Half.y);
+            float maxRadius = std::min(place.Half.x, place.Half.y);
             Place(quad, at, place.Middle + vec2(Lean / 2, 0), place.Half);
-            quad.Uv = glm::clamp(layer.Radius, -most, most);
+            quad.Uv = glm::clamp(layer.Radius, -maxRadius, maxRadius);
             quad.More = {float(layer.Kind), layer.Period, layer.Border, layer.Skew + Lean / size.y};
         }
         if (layer.Glow) quad.More.x += 4;

@@ -97,10 +97,10 @@ void DrawParticles(const ParticleSystem& system, const DrawState& state) {
         const ParticleSystem::State now = system.StateOf(each);
         if (!now.Shows()) continue;
         const float wide = now.Size * scale;
-        const vec2 way = vec2(glm::mat3(place) * each.Velocity) * system.lengthScale;
-        const float stretch = glm::length(way);
+        const vec2 streak = vec2(glm::mat3(place) * each.Velocity) * system.lengthScale;
+        const float stretch = glm::length(streak);
         Frame2 at{vec2(place * vec4(each.Position, 1)), {std::cos(each.Angle), std::sin(each.Angle)}, {}};
-        if (stretch > 0 && !isModel) at.X = vec2(way.y, -way.x) / stretch;
+        if (stretch > 0 && !isModel) at.X = vec2(streak.y, -streak.x) / stretch;
         at.Y = {-at.X.y, at.X.x};
         if (isModel) { // the picture covers the model's bounding sphere
             at.Center = at.At(vec2(mesh->Center) * wide);

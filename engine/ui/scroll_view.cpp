@@ -97,9 +97,9 @@ void ScrollView::OnDisable() {
 }
 
 void ScrollView::OnWheel(Pointer&, vec2 notches) {
-    vec2 way(-notches.x, -notches.y);
-    if (!vertical) way.x -= notches.y;
-    const vec2 moved = way * wheelStep;
+    vec2 steps(-notches.x, -notches.y);
+    if (!vertical) steps.x -= notches.y;
+    const vec2 moved = steps * wheelStep;
     SetContentPosition(Position() + moved + Measure(moved).Offset);
 }
 

@@ -146,22 +146,22 @@ struct PathReader {
 
 // All line segments as a structure of arrays, so that the compiler can vectorize the distance computation.
 struct Pieces {
-    std::vector<float> X, Y, WayX, WayY, OverSquare;
-    void Add(vec2 from, vec2 way) {
-        if (way.x == 0 && way.y == 0) return;
+    std::vector<float> X, Y, DeltaX, DeltaY, OverSquare;
+    void Add(vec2 from, vec2 delta) {
+        if (delta.x == 0 && delta.y == 0) return;
         X.push_back(from.x);
         Y.push_back(from.y);
-        WayX.push_back(way.x);
-        WayY.push_back(way.y);
-        OverSquare.push_back(1 / glm::dot(way, way));
+        DeltaX.push_back(delta.x);
+        DeltaY.push_back(delta.y);
+        OverSquare.push_back(1 / glm::dot(delta, delta));
     }
     // Selects the segments near this height: only these matter for a row of texels.
     void Take(const Pieces& all, float y, float reach) {
-        for (auto* each : {&X, &Y, &WayX, &WayY, &OverSquare}) each->clear();
+        for (auto* each : {&X, &Y, &DeltaX, &DeltaY, &OverSquare}) each->clear();
         for (size_t i = 0; i < all.X.size(); ++i) {
-            const float end = all.Y[i] + all.WayY[i];
+            const float end = all.Y[i] + all.DeltaY[i];
             if (std::min(all.Y[i], end) <= y + reach && std::max(all.Y[i], end) >= y - reach)
-                Add({all.X[i], all.Y[i]}, {all.WayX[i], all.WayY[i]});
+                Add({all.X[i], all.Y[i]}, {all.DeltaX[i], all.DeltaY[i]});
         }
     }
     // Distance to the nearest segment, and the winding number of the point.
@@ -170,12 +170,12 @@ struct Pieces {
         int turns = 0;
         for (size_t i = 0; i < X.size(); ++i) {
             float toX = x - X[i], toY = y - Y[i];
-            float share = (toX * WayX[i] + toY * WayY[i]) * OverSquare[i];
+            float share = (toX * DeltaX[i] + toY * DeltaY[i]) * OverSquare[i];
             share = share < 0 ? 0 : share > 1 ? 1 : share;
-            float offX = toX - WayX[i] * share, offY = toY - WayY[i] * share;
+            float offX = toX - DeltaX[i] * share, offY = toY - DeltaY[i] * share;
             float square = offX * offX + offY * offY;
             best = square < best ? square : best;
-            float side = WayX[i] * toY - WayY[i] * toX, end = toY - WayY[i];
+            float side = DeltaX[i] * toY - DeltaY[i] * toX, end = toY - DeltaY[i];
             turns += int(toY >= 0) & int(end < 0) & int(side > 0);
             turns -= int(toY < 0) & int(end >= 0) & int(side < 0);
         }
