@@ -62,9 +62,9 @@ class ByteReader {
     void ExpectNumbers(size_t count) const {
         if (count > (m_bytes.size() - m_at) / 4) Fail("is cut off");
     }
-    int TakeCount(int most) {
+    int TakeCount(int limit) {
         const int32_t count = Take<int32_t>();
-        if (count < 0 || count > most) Fail("has a wrong count");
+        if (count < 0 || count > limit) Fail("has a wrong count");
         return count;
     }
     std::string TakeNamed() { return std::string(Bytes(size_t(TakeCount(1000)))); }

@@ -98,12 +98,12 @@ void HttpService::AddLobby() {
     });
     On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
         auto filter = call.Body<RecruitFilterRequest>();
-        const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MaxRooms) : MaxRooms;
+        const size_t limit = filter.Count > 0 ? std::min(size_t(filter.Count), MaxRooms) : MaxRooms;
         std::vector<LobbyRoom> shown;
         for (const int32_t id : OpenTeams(filter.QueueName)) {
             const LobbyRoomPacket* room = m_services.Teams->Find(id);
             if (room && IsOpen(*room) && room->ReqStars <= filter.Stars) shown.push_back(Listed(*room));
-            if (shown.size() >= most) break;
+            if (shown.size() >= limit) break;
         }
         return Ok(shown);
     });

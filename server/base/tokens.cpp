@@ -32,10 +32,10 @@ std::string RandomToken() {
     return Hex(bytes, sizeof bytes);
 }
 
-std::string TokenBook::Issue(int64_t now, int64_t life, Token token, size_t most, std::string* gone) {
+std::string TokenBook::Issue(int64_t now, int64_t life, Token token, size_t limit, std::string* gone) {
     SweepOn(now);
     const std::vector<std::string>& hashes = m_byUser[token.User];
-    if (hashes.size() >= most) {
+    if (hashes.size() >= limit) {
         const std::string oldest = *std::ranges::min_element(hashes, {}, [&](const std::string& hash) {
             const Token& each = m_all.at(hash);
             return std::pair(token.Phone.empty() || each.Phone != token.Phone, each.Until);

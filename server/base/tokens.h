@@ -31,10 +31,10 @@ std::string Hex(const unsigned char* data, size_t size);
 class TokenBook {
   public:
     explicit TokenBook(bool neverExpire = false) : m_neverExpire(neverExpire) {}
-    // Issues a new token for token.User, and returns it. If the user has `most` already, the oldest one is revoked, and
-    // `gone` gets its hash. Those of the same device go first: a device that signs in by password at each start must
-    // not end the sessions of others.
-    std::string Issue(int64_t now, int64_t life, Token token, size_t most, std::string* gone = nullptr);
+    // Issues a new token for token.User, and returns it. If the user has `limit` already, the oldest one is revoked,
+    // and `gone` gets its hash. Those of the same device go first: a device that signs in by password at each start
+    // must not end the sessions of others.
+    std::string Issue(int64_t now, int64_t life, Token token, size_t limit, std::string* gone = nullptr);
     Token& Add(const std::string& hash, Token token);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or expired
     void Erase(const std::string& hash);

@@ -26,8 +26,8 @@ std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats)
     m_botStrength = {BotStrength::ForSide(suits[0], suits[1]), BotStrength::ForSide(suits[1], suits[0])};
     // With players on both sides, neither side's bots decide the battle.
     if (hasSides && !people[0].empty() && !people[1].empty()) {
-        const int32_t most = std::ranges::min(m_botStrength) + BotStrength::OneLevel;
-        for (int32_t& each : m_botStrength) each = std::min(each, most);
+        const int32_t limit = std::ranges::min(m_botStrength) + BotStrength::OneLevel;
+        for (int32_t& each : m_botStrength) each = std::min(each, limit);
     }
     m_packet.BotWeights = BotStrength::Weights(m_botStrength[0]) + "," + BotStrength::Weights(m_botStrength[1]);
     return suits;

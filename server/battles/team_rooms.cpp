@@ -20,10 +20,10 @@ constexpr int TeamSearchGrace = 15'000; // ms that a team's search may last long
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
 // Whether custom data, which other clients parse, is a JSON object of an allowed size.
-bool IsGoodData(const std::string& data, size_t most = TeamSharedData::MaxBytes) {
+bool IsGoodData(const std::string& data, size_t maxBytes = TeamSharedData::MaxBytes) {
     // The game writes no line breaks. Each control character would take six bytes in the list of open teams.
     const bool hasLines = std::ranges::any_of(data, [](char each) { return uint8_t(each) < 32; });
-    if (data.size() > most || hasLines) return false;
+    if (data.size() > maxBytes || hasLines) return false;
     try {
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {

@@ -326,8 +326,8 @@ void HttpListener::OnConnected(Client& client) {
     // Drops a random connection of the address with most of them. Dropping the oldest would let a flood push out all
     // others before their requests arrive.
     const auto sizeOf = [](const auto& each) { return each.second.size(); };
-    const std::vector<Client*>& most = std::ranges::max_element(m_clients, {}, sizeOf)->second;
-    Disconnect(*most[m_random() % most.size()]);
+    const std::vector<Client*>& largest = std::ranges::max_element(m_clients, {}, sizeOf)->second;
+    Disconnect(*largest[m_random() % largest.size()]);
 }
 void HttpListener::OnClosed(Client& client) {
     m_timeouts.erase({client.Until, &client});

@@ -15,14 +15,14 @@ using wire::UdpReason;
 static constexpr int64_t MinTurn = 1000, MaxTurn = 15'000; // microseconds for packets per Serve
 static constexpr size_t Wrapping = 100;                    // bytes of overhead per message in m_queued
 
-UserPort::UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part,
+UserPort::UserPort(Services& services, std::string name, int port, size_t maxUnacknowledged, int64_t part,
                    decltype(wire::UdpEndpoint::Options::Intercept) intercept)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .SecretOf = [&services](auto& identity) { return services.Accounts.SecretOf(identity); },
-                  .MaxUnacknowledged = mostUnacknowledged,
+                  .MaxUnacknowledged = maxUnacknowledged,
                   .HasThread = bool(intercept),
                   .Intercept = intercept}),
       m_part(part) {}

@@ -25,10 +25,10 @@ using wire::UdpEvent;
 // older ones.
 class UserPort {
   public:
-    // mostUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
+    // maxUnacknowledged: bytes; a client with more is disconnected. part: handling packets takes at most 1/part of
     // the time, so that battles go on; the rest are queued.
     // intercept: see UdpEndpoint::Options; without it, the port has no thread.
-    UserPort(Services& services, std::string name, int port, size_t mostUnacknowledged, int64_t part,
+    UserPort(Services& services, std::string name, int port, size_t maxUnacknowledged, int64_t part,
              decltype(wire::UdpEndpoint::Options::Intercept) intercept = {});
     virtual ~UserPort() = default;
 

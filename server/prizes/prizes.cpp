@@ -111,9 +111,9 @@ static void PayAddedGoals(const ServerTables& tables, Profile& profile) {
         if (row.ModuleId == 0 && row.TotalNum > LastStars && row.TotalNum <= profile.TotalStars)
             GivePrize(tables, profile, row.PrizeId, {"Stars", row.TotalNum});
     int32_t& paid = profile.Result.MasteryMaxScore;
-    const int32_t most = std::exchange(paid, std::min(paid, LastMastery));
+    const int32_t previous = std::exchange(paid, std::min(paid, LastMastery));
     AddMastery(tables, profile, 0);
-    paid = std::max(paid, most);
+    paid = std::max(paid, previous);
 }
 
 void BeginSeason(const Services& services, Account& account) {
