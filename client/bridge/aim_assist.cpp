@@ -58,14 +58,14 @@ struct AimBox {
     }
 
     float OffLine(glm::vec2 point) const { // distance from the centre line; below 0: outside the box
-        const glm::vec2 way = point - Muzzle;
-        const float along = glm::dot(way, Forward);
-        const float off = glm::length(way - Forward * along);
+        const glm::vec2 offset = point - Muzzle;
+        const float along = glm::dot(offset, Forward);
+        const float off = glm::length(offset - Forward * along);
         const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // a target may stand between shooter and muzzle
         return isAhead && along <= Length && off <= Width / 2 ? off : -1;
     }
     // From the muzzle; for a close target from the shooter, since the direction from the muzzle would change abruptly.
-    glm::vec2 WayToTarget() const {
+    glm::vec2 DirectionToTarget() const {
         constexpr float Beside = 1;
         if (!Target) return glm::vec2(0);
         return engine::Normalized(Place - (glm::dot(Place - Muzzle, Forward) < Beside ? Shooter : Muzzle));
@@ -79,7 +79,7 @@ bool AimAssist::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
 void AimAssist::SetAutoAim(bool on) { s_autoAim = on; }
 
 // The nearest enemy on the screen. With showsHidden, hidden and off-screen players count, too.
-static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
+static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& offset) {
     const glm::vec2 from = ToScene(own.Point.XZ());
     EntityHandle nearest;
     float best = std::numeric_limits<float>::max();
@@ -88,7 +88,7 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
         if (glm::length(each) > best || !frame.Exists(entity)) return;
         best = glm::length(each);
         nearest = entity;
-        way = each;
+        offset = each;
     };
     for (auto [entity, data] : RoomData::PlayerDict()) {
         if (IsFoe(*data, own) && (showsHidden || data->IsSeen())) offer(data->Entity, data->Point);
@@ -102,16 +102,16 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
 }
 
 // Leads the target: the direction to where it will be when a bullet arrives.
-static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle target, glm::vec2 way) {
+static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle target, glm::vec2 direction) {
     const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, shooter);
     const auto* avatar = frame.TryGet<sim::Avatar>(shooter);
     const Pose3D* pose = frame.TryGet<Pose3D>(shooter);
-    if (!avatar || !pose || weapon.IsNull()) return way;
+    if (!avatar || !pose || weapon.IsNull()) return direction;
     const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
-    if (data.AttackType != sim::AttackType::Bullet) return way;
+    if (data.AttackType != sim::AttackType::Bullet) return direction;
     const FixedVector3 start =
         pose->TransformPoint(sim::AvatarConfig::GetAvatarData(avatar->AvatarId).LaunchPoint + data.LaunchPoint);
-    return ToScene(sim::WeaponShots::ForecastAttack(frame, start.XZ(), target, weapon.BulletSpeed, ToSim(way)));
+    return ToScene(sim::WeaponShots::ForecastAttack(frame, start.XZ(), target, weapon.BulletSpeed, ToSim(direction)));
 }
 
 glm::vec2 AimAssist::GetNearestInCamera(bool isWeapon, float range) {
@@ -152,7 +152,7 @@ glm::vec2 AimAssist::GetNearestInCamera3(glm::vec2 forward, float width, float l
         if (at && IsHostile(*frame, entity)) box.Offer(entity, ToScene(at->Position.XZ()));
     }
     target = box.Target;
-    return box.WayToTarget();
+    return box.DirectionToTarget();
 }
 
 glm::vec2 AimAssist::GetNearEnemyDirection(sim::Frame& frame) {

@@ -29,20 +29,20 @@ void ScheduleJob(glm::vec3 position, const std::vector<sim::QFovObstacle>& boxLi
 BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::span<const glm::vec3> corners) {
     const glm::vec2 ahead = Ground(center - position);
     glm::vec3 least(0), greatest(0), farthest(0), other(0);
-    float leastAngle = MaxFloat, greatestAngle = -MaxFloat, farthestWay = -MaxFloat;
+    float leastAngle = MaxFloat, greatestAngle = -MaxFloat, greatestDistance = -MaxFloat;
     for (const glm::vec3& corner : corners) {
-        const glm::vec2 way = Ground(corner - position);
-        const float along = glm::dot(ahead, way), size = glm::length(ahead) * glm::length(way);
+        const glm::vec2 offset = Ground(corner - position);
+        const float along = glm::dot(ahead, offset), size = glm::length(ahead) * glm::length(offset);
         bool isFarthest = false;
-        if (along > farthestWay) {
+        if (along > greatestDistance) {
             if (farthest != least && farthest != greatest) other = farthest;
             farthest = corner;
-            farthestWay = along;
+            greatestDistance = along;
             isFarthest = true;
         }
         // Neither rounding errors nor a viewer at the box's centre may give NaN.
         float angle = size > 0 ? std::acos(std::clamp(along / size, -1.f, 1.f)) : 0;
-        if (ahead.x * way.y - ahead.y * way.x < 0) angle = -angle;
+        if (ahead.x * offset.y - ahead.y * offset.x < 0) angle = -angle;
         const bool isGreatest = angle > greatestAngle;
         if (angle < leastAngle) {
             if (least != farthest) other = least;

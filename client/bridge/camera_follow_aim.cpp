@@ -34,8 +34,8 @@ struct Aiming {
 };
 using Offset = std::optional<FixedVector2>; // towards the aim; nullopt: no look-ahead
 
-FixedVector2 Scaled(FixedVector2 correct, FixedVector2 way, FixedNum length) {
-    return {length * correct.X * way.X, length * correct.Y * way.Y};
+FixedVector2 Scaled(FixedVector2 correct, FixedVector2 direction, FixedNum length) {
+    return {length * correct.X * direction.X, length * correct.Y * direction.Y};
 }
 
 Offset OfThrow(const Aiming& who) {
@@ -75,14 +75,14 @@ Offset OfSpell(const Aiming& who) {
     if (!ability) return {};
     const sim::AbilityData& data = sim::AbilityConfig::GetAbilityDataById(ability->Id);
     const FixedNum length = ability->LastSpellDirection.Length();
-    FixedVector2 way = ability->LastSpellDirection;
+    FixedVector2 direction = ability->LastSpellDirection;
     FixedNum reach = length * ability->LastSpellRange;
     if (data.Directional) {
-        way = length < sim::InputSystem::PositiveThreshold ? who.Facing : way.Normalized();
+        direction = length < sim::InputSystem::PositiveThreshold ? who.Facing : direction.Normalized();
         reach = ability->LastSpellRange;
     }
     if (data.RangeThreshold + who.Avatar.RangeThreshold > reach) return {};
-    return Scaled(data.RangeCorrectV2, way, length);
+    return Scaled(data.RangeCorrectV2, direction, length);
 }
 
 Offset Find(const Aiming& who, int delay) {

@@ -90,9 +90,9 @@ void CameraShake::Step() {
         return;
     }
     const float decay = (m_total - m_elapsed) / m_total, place = float(std::fmod(Time::Now(), 1000.) * 2000);
-    glm::vec2 way = glm::vec2(Random::Noise(place), Random::Noise(place + 100)) * 2.f - 1.f;
-    if (decay >= 1) way = Normalized(way);
-    const glm::vec2 target = way * m_strength * m_correct, left = target - m_last;
+    glm::vec2 direction = glm::vec2(Random::Noise(place), Random::Noise(place + 100)) * 2.f - 1.f;
+    if (decay >= 1) direction = Normalized(direction);
+    const glm::vec2 target = direction * m_strength * m_correct, left = target - m_last;
     const float step = decay * m_strength;
     m_last = glm::length(left) > step ? m_last + Normalized(left) * step : target;
     m_offset = m_camera->WorldRotation() * glm::vec3(m_last, 0);

@@ -102,9 +102,9 @@ void DUVEntityView::LocalSimulatePredicted(sim::ThreadFrameView frame, const Pos
     if (!IsPredicted()) return;
     m_prediction.TurnsWithStick = turnsWithStick;
     m_prediction.IsLogged = showDebugInfo;
-    const int most = std::min(localSimulateFrame, SIMULATE_FRAME_COUNT - CacheMinFrame - 1);
+    const int maxTicks = std::min(localSimulateFrame, SIMULATE_FRAME_COUNT - CacheMinFrame - 1);
     m_prediction.PredictPoses(frame, EntityHandle, pose,
-                              std::min(MovementPrediction::TicksPolled(frame->Number()), most));
+                              std::min(MovementPrediction::TicksPolled(frame->Number()), maxTicks));
 }
 
 void DUVEntityView::Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation) {

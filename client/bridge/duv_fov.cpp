@@ -195,9 +195,9 @@ bool DuvFov::IsHidden(glm::vec2 point, bool showLog) const {
 bool DuvFov::InBlindSpot(float x, float z, float range, bool showLog) const {
     if (!IsOn) return false;
     const glm::vec3 viewer = Owner().WorldPosition();
-    const glm::vec2 point(x, z), way = point - glm::vec2(viewer.x, viewer.z);
-    if (range <= 0 || glm::length(way) == 0) return IsHidden(point, showLog);
-    const glm::vec2 aside = range * glm::vec2(-way.y, way.x) / glm::length(way);
+    const glm::vec2 point(x, z), offset = point - glm::vec2(viewer.x, viewer.z);
+    if (range <= 0 || glm::length(offset) == 0) return IsHidden(point, showLog);
+    const glm::vec2 aside = range * glm::vec2(-offset.y, offset.x) / glm::length(offset);
     const bool first = IsHidden(point + aside, showLog), second = IsHidden(point - aside, showLog);
     if (showLog)
         common::SimLog::Error(

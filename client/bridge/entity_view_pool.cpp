@@ -23,10 +23,10 @@ COMPONENT(EntityViewUpdaterPool, EntityViewSync)
 
 // The recorded poses are cleared with each battle: entities of the next one have the same handles and would start at
 // old positions.
-struct Ways {
-    ~Ways() { sim::SimpleFrameUtils::Reset(); }
+struct RecordedPoses {
+    ~RecordedPoses() { sim::SimpleFrameUtils::Reset(); }
 };
-[[maybe_unused]] static auto& s_ways = common::PerBattle<Ways>();
+[[maybe_unused]] static auto& s_recordedPoses = common::PerBattle<RecordedPoses>();
 
 static constexpr int PreparedCharacters = 5, MaxPlayers = 44, MaxAgents = 42, MaxViews = 64;
 static constexpr int DeactivationDelay = 4; // frames

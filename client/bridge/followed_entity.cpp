@@ -133,8 +133,8 @@ void FollowedEntity::UpdateCanWatch(sim::Frame& frame) {
 
 void FollowedEntity::CanWatchAdd(sim::Frame& frame, EntityHandle entity) {
     auto keyOf = [](const RoomData& data) {
-        const glm::vec2 way = ToScene(data.Point.XZ() - s_watchFrom);
-        return glm::dot(way, way);
+        const glm::vec2 offset = ToScene(data.Point.XZ() - s_watchFrom);
+        return glm::dot(offset, offset);
     };
     const RoomData* data = frame.Exists(entity) ? RoomData::GetData(entity) : nullptr;
     if (!data) return;

@@ -58,16 +58,16 @@ void HeroAhead::Push(int tick) {
     if (tick > Body.ControlTime) return;
     const FixedVector3 before = Position;
     FixedVector3 end = Position; // GeneralMove changes its argument
-    const FixedVector3 way = sim::AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed,
-                                                                     Body.MoveDirection, Hard, Hard);
-    Position.X += way.X;
-    Position.Z += way.Z;
+    const FixedVector3 delta = sim::AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed,
+                                                                       Body.MoveDirection, Hard, Hard);
+    Position.X += delta.X;
+    Position.Z += delta.Z;
     Body.Velocity = {};
     if (IsLogged)
         common::SimLog::Info(
             "SmoothView ForcedMove number->{0} previousPos->{1} pos->{2} dis->{3} "
             "curSpeed->{4} ptr->FastDirection->{5}",
-            tick, before, Position, way.Length(), Body.MoveSpeed, Body.FastDirection);
+            tick, before, Position, delta.Length(), Body.MoveSpeed, Body.FastDirection);
 }
 
 void HeroAhead::Walk(FixedVector2 move) {
@@ -79,10 +79,10 @@ void HeroAhead::Walk(FixedVector2 move) {
     }
     if (Body.AddVelocity.Length() > MinMove) {
         FixedVector3 velocity = Body.Velocity, end = Position;
-        const FixedVector3 way = AvatarControllerUtils::GeneralMoveAlt(
+        const FixedVector3 delta = AvatarControllerUtils::GeneralMoveAlt(
             Frame, Entity, velocity, end, Body.AddVelocity.Length(), FromXZ(Body.AddVelocity.Normalized()));
-        Position.X += way.X;
-        Position.Z += way.Z;
+        Position.X += delta.X;
+        Position.Z += delta.Z;
     }
 }
 

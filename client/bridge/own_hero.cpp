@@ -55,7 +55,7 @@ sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
 
 uint64_t FeedbackKey(const lockstep::SimEventBase& event) {
     using namespace sim;
-    const auto say = [&](EntityHandle who, int32_t what) -> uint64_t {
+    const auto keyOf = [&](EntityHandle who, int32_t what) -> uint64_t {
         if (!who || who != CameraFollow::Self()) return 0;
         sim::Frame& verified = *VorlanTools::GetFrameVerified();
         const bool isPredicted = event.Tick > verified.Number();
@@ -63,19 +63,19 @@ uint64_t FeedbackKey(const lockstep::SimEventBase& event) {
     };
     switch (event.Id) {
     case EventTriggerAttack::ID:
-        return say(static_cast<const EventTriggerAttack&>(event).Entity, 0);
+        return keyOf(static_cast<const EventTriggerAttack&>(event).Entity, 0);
     case EventOnAttack::ID:
-        return say(static_cast<const EventOnAttack&>(event).Entity, 0);
+        return keyOf(static_cast<const EventOnAttack&>(event).Entity, 0);
     case EventTriggerThrow::ID:
-        return say(static_cast<const EventTriggerThrow&>(event).Entity, 0);
+        return keyOf(static_cast<const EventTriggerThrow&>(event).Entity, 0);
     case EventTriggerSwitch::ID:
-        return say(static_cast<const EventTriggerSwitch&>(event).Entity,
-                   static_cast<const EventTriggerSwitch&>(event).WeaponId);
+        return keyOf(static_cast<const EventTriggerSwitch&>(event).Entity,
+                     static_cast<const EventTriggerSwitch&>(event).WeaponId);
     case EventAbilityEnd::ID:
-        return say(static_cast<const EventAbilityEnd&>(event).Entity, 0);
+        return keyOf(static_cast<const EventAbilityEnd&>(event).Entity, 0);
     case EventCombatFsmChange::ID: // for the reload sound
         return static_cast<const EventCombatFsmChange&>(event).State == CombatState::Reload
-                   ? say(static_cast<const EventCombatFsmChange&>(event).Entity, 0)
+                   ? keyOf(static_cast<const EventCombatFsmChange&>(event).Entity, 0)
                    : 0;
     default:
         return 0;

@@ -163,8 +163,8 @@ void RoomData::UpdatePlayerPoints() {
     if (!center) return;
     const glm::vec2 origin = ToScene(center->Position.XZ());
     auto keyOf = [origin](FixedVector2 point) {
-        const glm::vec2 way = ToScene(point) - origin;
-        return glm::dot(way, way);
+        const glm::vec2 offset = ToScene(point) - origin;
+        return glm::dot(offset, offset);
     };
     for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
         const Pose3D* pose = frame->TryGet<Pose3D>(entity);

@@ -121,7 +121,8 @@ void Blend(SimpleFrame& out, const SmoothUtil::ShownBetween& shown) {
 }
 
 // The distance that the object moves, in units.
-float Way(const SimpleFrame& out, const SmoothUtil::ShownBetween& shown, bool isSameStep, glm::vec3 position) {
+float MovedDistance(const SimpleFrame& out, const SmoothUtil::ShownBetween& shown, bool isSameStep,
+                    glm::vec3 position) {
     if (isSameStep) return glm::distance(ToScene(out.Position), position);
     const glm::vec3 from = ToScene(shown.From.Position);
     return shown.Part * glm::distance(ToScene(shown.To.Position), from) + glm::distance(from, position);
@@ -183,7 +184,8 @@ bool SmoothUtil::SmoothView(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothPar
     if (between)
         *between = {shown.From, shown.To, shown.To.Number > shown.From.Number ? engine::Clamp01(shown.Part) : 0};
 
-    const float moved = Way(out, shown, p.LastDataNumber == out.Number, rules.Position), dt = engine::Time::Delta();
+    const float moved = MovedDistance(out, shown, p.LastDataNumber == out.Number, rules.Position),
+                dt = engine::Time::Delta();
     if (dt > 0) p.MoveSpeed = moved / dt; // keeps the old speed while the game is paused
     if (p.Debug) LogShown(out, ring, p, window, pace, shown, moved, entity);
 

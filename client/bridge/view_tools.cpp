@@ -44,19 +44,19 @@ std::optional<vec2> WordToViewPoint(vec3 world, float correctLeft, float correct
 
 LimitedPoint LimitV2(const engine::Object& rect, vec2 point, float inset) {
     const vec2 middle = CameraFollow::Moffset, half = engine::SizeOf(rect) / 2.f - inset;
-    vec2 way = point - middle;
-    if (std::abs(way.x) < 0.1f) {
-        const float y = std::clamp(way.y, -half.y, half.y);
-        return {middle + vec2(way.x, y), y != way.y};
+    vec2 offset = point - middle;
+    if (std::abs(offset.x) < 0.1f) {
+        const float y = std::clamp(offset.y, -half.y, half.y);
+        return {middle + vec2(offset.x, y), y != offset.y};
     }
-    const float slope = way.y / way.x;
-    if (std::abs(way.x) > half.x) {
-        const float x = std::copysign(half.x, way.x);
+    const float slope = offset.y / offset.x;
+    if (std::abs(offset.x) > half.x) {
+        const float x = std::copysign(half.x, offset.x);
         if (std::abs(slope * x) < half.y) return {middle + vec2(x, slope * x), true};
-    } else if (std::abs(way.y) < half.y)
+    } else if (std::abs(offset.y) < half.y)
         return {point, false};
-    const float y = std::clamp(way.y, -half.y, half.y);
-    return {middle + vec2(y / slope, y), std::abs(way.x) > half.x || y != way.y};
+    const float y = std::clamp(offset.y, -half.y, half.y);
+    return {middle + vec2(y / slope, y), std::abs(offset.x) > half.x || y != offset.y};
 }
 
 } // namespace client::UIViewTools

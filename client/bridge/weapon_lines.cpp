@@ -67,8 +67,8 @@ bool IsAlive(sim::Frame& frame, EntityHandle entity) {
 float SquareDistance(sim::Frame& frame, EntityHandle entity, FixedVector3 start) {
     const Pose3D* pose = frame.TryGet<Pose3D>(entity);
     if (!pose) return -1;
-    const glm::vec2 way = ToScene(pose->Position.XZ() - start.XZ());
-    return glm::dot(way, way);
+    const glm::vec2 offset = ToScene(pose->Position.XZ() - start.XZ());
+    return glm::dot(offset, offset);
 }
 
 void PushAimTarget(sim::Frame& frame, std::vector<EntityHandle>& list, FixedVector3 start, EntityHandle entity) {
@@ -111,9 +111,10 @@ std::vector<EntityHandle> WeaponLines::AimTargets() {
     for (int i = 0; i < lines; ++i) {
         const FixedNum angle =
             lines < 2 ? FixedNum(0) : FixedNum::FromRaw(spread.Raw / (lines - 1) * i - spread.Raw / 2);
-        const FixedVector2 way = sim::CombatUtils::GetDirection(angle, axis), straight = way.Normalized();
-        const FixedVector3 end = shots.Start + FromXZ(straight) * shots.LengthAlong(*frame, way, range);
-        const FixedVector3 left = FromXZ(FixedVector2(-way.Y, way.X).Normalized()) * (shots.Weapon.BulletWidth / 2);
+        const FixedVector2 direction = sim::CombatUtils::GetDirection(angle, axis), straight = direction.Normalized();
+        const FixedVector3 end = shots.Start + FromXZ(straight) * shots.LengthAlong(*frame, direction, range);
+        const FixedVector3 left =
+            FromXZ(FixedVector2(-direction.Y, direction.X).Normalized()) * (shots.Weapon.BulletWidth / 2);
         for (FixedVector3 aside : {FixedVector3(), left, -left}) {
             sim::HitListLease hits(*frame);
             frame->Context().Physics().LineCast(*frame, shots.Start + aside, end + aside, *hits);
@@ -127,10 +128,10 @@ FixedNum WeaponLines::GetNearDistanceByWeapon(sim::Frame& frame, EntityHandle sh
                                               FixedNum range) {
     const Shots shots(frame, shooter);
     if (!shots.Data || shots.Weapon.ConsumeBulletNum == 0) return 0;
-    const FixedVector2 way =
+    const FixedVector2 ray =
         shots.IsPenetrating ? direction * range : direction.Normalized() * shots.LengthAlong(frame, direction, range);
     sim::HitListLease hits(frame);
-    frame.Context().Physics().LineCast(frame, shots.Start, shots.Start + FromXZ(way), *hits);
+    frame.Context().Physics().LineCast(frame, shots.Start, shots.Start + FromXZ(ray), *hits);
     hits->SortByDistanceTo(shots.Start);
     for (const HitRecord3D& hit : *hits) {
         if (!hit.Entity || hit.Entity == shooter || !frame.Has<sim::Avatar>(hit.Entity)) continue;

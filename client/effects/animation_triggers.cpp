@@ -92,8 +92,8 @@ void AnimationTrigger::OnFrame() {
 }
 
 void AnimationTrigger::PlayWithIndex(int animIndex, bool stopAtEnd, bool switchIdle, float time) {
-    const int most = int(m_Visible ? m_ClipNames.size() : m_AnimationClips.size());
-    if (!m_Animation || animIndex < 0 || animIndex >= std::min(most, int(m_ClipNames.size()))) return;
+    const int clipCount = int(m_Visible ? m_ClipNames.size() : m_AnimationClips.size());
+    if (!m_Animation || animIndex < 0 || animIndex >= std::min(clipCount, int(m_ClipNames.size()))) return;
     const std::string name = m_ClipNames[size_t(animIndex)];
     AnimationExtend::Callback end = [] {}; // replaces an earlier callback
     if (!stopAtEnd && switchIdle) end = [this] { PlayIdle(); };

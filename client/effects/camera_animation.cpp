@@ -17,14 +17,14 @@ void CameraAnimation::DoMove(glm::vec3 start, std::function<glm::vec3()> end, fl
     m_tween.Kill();
     CameraFollow::NeedUpdate = false;
     m_camera->SetWorldPosition(start);
-    const Curve ways[] = {curves.at(size_t(curveXIndex)), curves.at(size_t(curveYIndex)),
+    const Curve axes[] = {curves.at(size_t(curveXIndex)), curves.at(size_t(curveYIndex)),
                           curves.at(size_t(curveZIndex))};
     m_tween =
-        TweenValue(0, 1, seconds, [this, start, end = std::move(end), ways = std::to_array(ways)](float progress) {
+        TweenValue(0, 1, seconds, [this, start, end = std::move(end), axes = std::to_array(axes)](float progress) {
             if (!m_camera) return;
             const glm::vec3 to = end();
             glm::vec3 at;
-            for (int i = 0; i < 3; ++i) at[i] = start[i] + (to[i] - start[i]) * ways[size_t(i)].At(progress);
+            for (int i = 0; i < 3; ++i) at[i] = start[i] + (to[i] - start[i]) * axes[size_t(i)].At(progress);
             m_camera->SetWorldPosition(at);
         });
     m_tween.Ease(Ease::Linear).EndWith(*this).OnComplete([this, callback = std::move(callback)] {

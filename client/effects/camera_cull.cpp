@@ -47,8 +47,8 @@ bool CameraExtensions::UnregisterCulling(Camera* camera, const CullInfo& info, b
 void PerspectiveCorrect::OnLateFrame() {
     const Camera* camera = WorldCamera.Get();
     if (!camera || !Owner().Parent()) return;
-    const glm::vec3 way = Normalized(Owner().Parent()->WorldPosition() - camera->Eye());
-    Owner().Position = {-glm::dot(way, camera->Right()) * camera->Aspect(), 0, 0};
+    const glm::vec3 direction = Normalized(Owner().Parent()->WorldPosition() - camera->Eye());
+    Owner().Position = {-glm::dot(direction, camera->Right()) * camera->Aspect(), 0, 0};
 }
 
 } // namespace client

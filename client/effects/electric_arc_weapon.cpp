@@ -100,12 +100,12 @@ void ElectricArcWeapon::OnLateFrame() {
     const auto* view = Owner().GetAbove<EntityViewBase>();
     const glm::vec3 origin =
         Owner().WorldPosition() + LookAlong((view ? view->Owner() : Owner()).Forward()) * m_OffsetPos;
-    const glm::vec3 way = m_TargetPos - origin;
+    const glm::vec3 offset = m_TargetPos - origin;
     for (const Arc& arc : m_arcs) {
         if (!arc.Place) continue;
-        arc.Place->SetWorldPosition(origin + way * Clamp01(m_PosCorrect));
-        arc.Place->SetWorldRotation(LookAlong(way) * along);
-        const float length = glm::length(way) * m_ScaleCorrect;
+        arc.Place->SetWorldPosition(origin + offset * Clamp01(m_PosCorrect));
+        arc.Place->SetWorldRotation(LookAlong(offset) * along);
+        const float length = glm::length(offset) * m_ScaleCorrect;
         arc.Place->Scale = {length, arc.Scale.y, arc.Scale.z};
         for (const auto& sparks : arc.Sparks)
             if (sparks) sparks->lengthScale = length;

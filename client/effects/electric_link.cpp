@@ -24,10 +24,10 @@ void ElectricLink::OnEnable() {
 void ElectricLink::OnLateFrame() {
     if (!m_Self || !m_Target) return;
     static const glm::quat along = FromAngles({90, 90, 0});
-    const glm::vec3 from = m_Self->WorldPosition(), way = m_Target->WorldPosition() - from;
-    Owner().SetWorldPosition(from + way * Clamp01(m_PosCorrect));
-    Owner().SetWorldRotation(LookAlong(way) * along);
-    Owner().Scale = {glm::length(way) * m_ScaleCorrect, m_OriginScale.y, m_OriginScale.z};
+    const glm::vec3 from = m_Self->WorldPosition(), offset = m_Target->WorldPosition() - from;
+    Owner().SetWorldPosition(from + offset * Clamp01(m_PosCorrect));
+    Owner().SetWorldRotation(LookAlong(offset) * along);
+    Owner().Scale = {glm::length(offset) * m_ScaleCorrect, m_OriginScale.y, m_OriginScale.z};
     SetElectricPos(0.5f);
 }
 

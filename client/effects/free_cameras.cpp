@@ -68,14 +68,14 @@ bool IsOverInterface(glm::vec2 at) { // at: fraction of the window, y down
 // Obstacles are approximated by their bounding spheres. One that contains the camera or its target, as the ground's
 // does, hides nothing.
 bool IsFreeBetween(glm::vec3 from, const Object& target) {
-    const glm::vec3 to = target.WorldPosition(), way = to - from;
-    const float length = glm::dot(way, way);
+    const glm::vec3 to = target.WorldPosition(), offset = to - from;
+    const float length = glm::dot(offset, offset);
     return std::ranges::none_of(Renderer::Live, [&](const Renderer* each) {
         if (each->Owner().IsBelow(target)) return false;
         const Bounds bounds = each->WorldBounds();
         auto holds = [&](glm::vec3 point) { return glm::distance(bounds.Center, point) < bounds.Radius; };
-        const float nearest = length > 0 ? Clamp01(glm::dot(bounds.Center - from, way) / length) : 0;
-        return holds(from + way * nearest) && !holds(from) && !holds(to);
+        const float nearest = length > 0 ? Clamp01(glm::dot(bounds.Center - from, offset) / length) : 0;
+        return holds(from + offset * nearest) && !holds(from) && !holds(to);
     });
 }
 
@@ -99,9 +99,9 @@ bool CameraMove::DragByTouch() {
     if (s_fingers.size() != 1) return false;
     const Finger& finger = s_fingers.begin()->second;
     if (finger.HasMoved) {
-        const glm::vec2 way = finger.Delta * speed * 0.5f;
-        Pan(way);
-        if (Time::Delta() > 0) m_velocity = glm::vec3(way.x, 0, way.y) / Time::Delta();
+        const glm::vec2 pan = finger.Delta * speed * 0.5f;
+        Pan(pan);
+        if (Time::Delta() > 0) m_velocity = glm::vec3(pan.x, 0, pan.y) / Time::Delta();
         m_heldStill = 0;
     } else if ((m_heldStill += Time::Delta() * 1000) > 100) {
         m_velocity = glm::vec3(0);
@@ -113,9 +113,9 @@ bool CameraMove::DragByMouse() {
     static glm::vec2 last(0);
     const glm::vec2 now = ToInches(Input::Mouse()), delta = now - std::exchange(last, now);
     if (!Input::IsMouseHeld(0) || Input::IsMouseHeld(1) || s_fingers.size() > 1) return false;
-    const glm::vec2 way = delta * speed * 0.5f;
-    Pan(way);
-    if (Time::Delta() > 0) m_velocity = glm::vec3(way.x, 0, way.y) / Time::Delta();
+    const glm::vec2 pan = delta * speed * 0.5f;
+    Pan(pan);
+    if (Time::Delta() > 0) m_velocity = glm::vec3(pan.x, 0, pan.y) / Time::Delta();
     return true;
 }
 
@@ -124,12 +124,12 @@ void CameraMove::MoveByKeys() {
         return float(int(Input::IsHeld(ahead) || Input::IsHeld(ahead2)) -
                      int(Input::IsHeld(back) || Input::IsHeld(back2)));
     };
-    const glm::vec2 way(axis(Key::A, Key::Left, Key::D, Key::Right), axis(Key::S, Key::Down, Key::W, Key::Up));
-    if (way != glm::vec2(0)) Pan(-way * speed * Time::Delta()); // a drag pulls the ground, a key moves the camera
+    const glm::vec2 move(axis(Key::A, Key::Left, Key::D, Key::Right), axis(Key::S, Key::Down, Key::W, Key::Up));
+    if (move != glm::vec2(0)) Pan(-move * speed * Time::Delta()); // a drag pulls the ground, a key moves the camera
 }
 
-void CameraMove::Pan(glm::vec2 way) {
-    glm::vec3 at = entity->WorldPosition() - entity->Forward() * way.y - entity->Right() * way.x;
+void CameraMove::Pan(glm::vec2 delta) {
+    glm::vec3 at = entity->WorldPosition() - entity->Forward() * delta.y - entity->Right() * delta.x;
     const glm::vec3 low = boundsCenter - boundsExtents, high = boundsCenter + boundsExtents;
     at.x = std::clamp(at.x, low.x, high.x);
     at.z = std::clamp(at.z, low.z, high.z);

@@ -34,7 +34,7 @@ class CameraMove : public engine::Component {
     bool DragByTouch();
     bool DragByMouse();
     void MoveByKeys();
-    void Pan(glm::vec2 way);
+    void Pan(glm::vec2 delta);
     glm::vec3 m_velocity{0};
     float m_heldStill = 0; // ms
     bool m_isDragging = false;

@@ -105,10 +105,10 @@ void ArrowController::SetScale(float length) {
 void ArrowController::UpdateArrow() {
     if (!Source || !Target || !Arrow) return;
     const glm::vec3 from = Source->WorldPosition(), to = Target->WorldPosition(),
-                    way(to.x - from.x, to.y, to.z - from.z);
-    SetScale(glm::length(way));
-    Arrow->SetWorldRotation(LookAlong(way));
-    Arrow->SetWorldPosition(from + way * 0.5f + m_Height * WorldUp);
+                    offset(to.x - from.x, to.y, to.z - from.z);
+    SetScale(glm::length(offset));
+    Arrow->SetWorldRotation(LookAlong(offset));
+    Arrow->SetWorldPosition(from + offset * 0.5f + m_Height * WorldUp);
 }
 
 } // namespace client

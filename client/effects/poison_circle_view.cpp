@@ -91,11 +91,12 @@ void PoisonCircleView::Strike() {
     m_nextStrike = engine::Random::Range(0.3f, 1.1f);
     if (Position.w <= 0 || !CameraFollow::Instance) return;
     const glm::vec3 centre(Position), player = CameraFollow::Instance->PlayerPosition();
-    const glm::vec2 way(player.x - centre.x, player.z - centre.z);
-    if (std::abs(glm::length(way) - Position.w) > Near) return;
+    const glm::vec2 offset(player.x - centre.x, player.z - centre.z);
+    if (std::abs(glm::length(offset) - Position.w) > Near) return;
     const auto free = std::ranges::find_if(m_LightingInfos, [](auto& each) { return each.LiveTime <= 0; });
     if (free == m_LightingInfos.end()) return;
-    const float angle = std::atan2(way.y, way.x) + engine::Random::Range(-Aside, Aside) / std::max(Position.w, 1.f);
+    const float angle =
+        std::atan2(offset.y, offset.x) + engine::Random::Range(-Aside, Aside) / std::max(Position.w, 1.f);
     free->Linght->Position = centre + glm::vec3(std::cos(angle), 0, std::sin(angle)) * Position.w;
     free->Linght->Scale = setting.LightingSize * engine::Random::Range(setting.ScaleRange.x, setting.ScaleRange.y);
     free->LiveTime = setting.LightingLiveTime;

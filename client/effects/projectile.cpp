@@ -214,9 +214,9 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
         end = Lerp(end, {at.x, end.y, at.z}, factor);
     }
     _mEntityView->Owner().SetWorldPosition(end);
-    const glm::vec2 way = ToScene(bullet.MoveDirection);
+    const glm::vec2 direction = ToScene(bullet.MoveDirection);
     HitEffect::Create(GetBulletId(bullet), end, bullet.RemoveType == sim::ProjectileRemoveType::Hit,
-                      Normalized(glm::vec3(way.x, 0, way.y)));
+                      Normalized(glm::vec3(direction.x, 0, direction.y)));
     if (!m_BulletView) return;
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;

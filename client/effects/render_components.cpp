@@ -121,8 +121,8 @@ void VolumeCloud::OnFrame() {
 
 vec3 ToonPlaneWater::LightAt(vec3 viewed) const {
     const float far = glm::length(viewed);
-    const vec3 way = far > 1e-5f ? viewed / far : vec3(0);
-    return {way.x * length, height, way.z * length + offset};
+    const vec3 direction = far > 1e-5f ? viewed / far : vec3(0);
+    return {direction.x * length, height, direction.z * length + offset};
 }
 void ToonPlaneWater::OnEnable() {
     AddShaders();

@@ -110,15 +110,15 @@ void SetCircles(engine::Material& material, sim::Frame& frame, float length) {
     material.Values.Set(NextSafePointRadius2, vec4(next.x, next.z, part(radius + 1), part(radius + 2)));
 }
 
-bool FindPathToSafety(sim::Frame& frame, PathToSafety& way) {
+bool FindPathToSafety(sim::Frame& frame, PathToSafety& path) {
     const lockstep::EntityHandle followed = CameraFollow::Followed();
     if (!frame.Exists(followed) || frame.GameStatus() != sim::GameStatus::Gaming) return false;
     const RoomData* data = RoomData::GetData(followed);
     const sim::PoisonCircle* circle = CircleOf(frame);
     if (!data || data->State == sim::CombatState::Death || !circle || !HasCircleAppeared(frame, *circle)) return false;
     const glm::vec3 at = ToScene(data->Point), middle = ToScene(circle->EndPosition);
-    way = {{at.x, at.z}, {middle.x, middle.z}, 0};
-    way.ToEdge = glm::distance(way.From, way.Middle) - NextRadius(*circle);
+    path = {{at.x, at.z}, {middle.x, middle.z}, 0};
+    path.ToEdge = glm::distance(path.From, path.Middle) - NextRadius(*circle);
     return true;
 }
 

@@ -34,7 +34,7 @@ struct PathToSafety {
     float ToEdge;           // distance to the zone's edge
 };
 // Returns false if there is no poison circle, the player is dead, or the fight hasn't begun or is over.
-bool FindPathToSafety(sim::Frame& frame, PathToSafety& way);
+bool FindPathToSafety(sim::Frame& frame, PathToSafety& path);
 // Draws a line from the player towards the safe zone, in map coordinates. Its length changes in steps of 5.
 void ShowSafeLine(engine::Object& line, glm::vec2 from, glm::vec2 to, float toEdge);
 

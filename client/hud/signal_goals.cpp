@@ -48,10 +48,10 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
 
 // Places the indicator on a circle around the player's hero, or over the box if that is closer.
 void UISignalControl::PlaceBox(vec2 own, bool isNew) {
-    const vec2 box = GetPos(m_boxV3), way = box - own;
-    const vec2 place = own + Marks::Unit(way) * std::min(glm::length(way), boxRadius);
+    const vec2 box = GetPos(m_boxV3), offset = box - own;
+    const vec2 place = own + Marks::Unit(offset) * std::min(glm::length(offset), boxRadius);
     boxItem->SetPoint(box);
-    boxItem->UpdateData(isNew, Limit(place + boxOffset, boxItem->width), Marks::Angle(way));
+    boxItem->UpdateData(isNew, Limit(place + boxOffset, boxItem->width), Marks::Angle(offset));
 }
 
 // Finds the nearest closed box in the current safe zone, or in the next one while the circle shrinks. Takes the maximum

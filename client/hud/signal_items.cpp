@@ -53,10 +53,10 @@ void SignalItem::OnFrame() { Marks::Ease(Owner(), m_targetLocalPosition); }
 
 // --- Shots
 
-void UIShotItem::UpdateData(vec2 target, vec2 way, Callback callback) {
+void UIShotItem::UpdateData(vec2 target, vec2 direction, Callback callback) {
     m_targetLocalPosition = target;
     if (callback) m_ac = std::move(callback);
-    Point(arrowTrans, Marks::Angle(way));
+    Point(arrowTrans, Marks::Angle(direction));
 }
 void UIShotItem::OnFrame() {
     SignalItem::OnFrame();
@@ -81,9 +81,9 @@ void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback
     vec3 at = ToScene(sound);
     at = vec3(at.x, 0, at.z) + v3;
     if (const RoomData* own = RoomData::GetData(-1)) {
-        const vec3 way = vec3(ToFloat(own->Point.X), 0, ToFloat(own->Point.Z)) - at;
-        if (const float distance = glm::length(way); distance > std::max(correctRadius, 1e-5f))
-            at += way * (correctRadius / distance);
+        const vec3 offset = vec3(ToFloat(own->Point.X), 0, ToFloat(own->Point.Z)) - at;
+        if (const float distance = glm::length(offset); distance > std::max(correctRadius, 1e-5f))
+            at += offset * (correctRadius / distance);
     }
     m_targetPoint = at;
     Owner().Rect->Position = FindLocalPosition();

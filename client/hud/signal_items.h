@@ -43,8 +43,8 @@ class UIShotItem : public SignalItem {
     using Callback = std::function<void(UIShotItem& item)>;
     float showTime = 2; // seconds
 
-    // way: the direction of the arrow. The callback is called after showTime and removes the item.
-    void UpdateData(glm::vec2 target, glm::vec2 way, Callback callback = {});
+    // direction: of the arrow. The callback is called after showTime and removes the item.
+    void UpdateData(glm::vec2 target, glm::vec2 direction, Callback callback = {});
     void OnEnable() override { m_tempTime = showTime; }
     void OnFrame() override;
 

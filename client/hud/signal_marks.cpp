@@ -102,14 +102,14 @@ bool UISignalControl::IsClear(vec2 place) const {
 vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
     constexpr float Step = 2.5f, MaxTurn = 45, Far = 10000; // degrees, units
     const vec2 middle = CameraFollow::Moffset, plain = Limit(at, item.width);
-    const float way = Marks::Angle(plain - middle);
+    const float heading = Marks::Angle(plain - middle);
     const auto turned = [&](float degrees) {
-        const float angle = glm::radians(way + degrees);
+        const float angle = glm::radians(heading + degrees);
         return Limit(middle + vec2(std::cos(angle), std::sin(angle)) * Far, item.width);
     };
     vec2 place = plain;
     if (!IsClear(place)) {
-        const float before = std::remainder(Marks::Angle(item.Target() - middle) - way, 360.f);
+        const float before = std::remainder(Marks::Angle(item.Target() - middle) - heading, 360.f);
         place = turned(before); // keeps the last direction, or neighbouring indicators would keep swapping places
         if (isNew || std::abs(before) > MaxTurn || !IsClear(place)) {
             float degrees = Step;
@@ -124,17 +124,17 @@ vec2 UISignalControl::PlaceMate(vec2 at, const SignalItem& item, bool isNew) {
 void UISignalControl::PlaceFoot(Foot& foot, bool isNew) {
     const vec2 ground = GroundOf(*RoomData::GetData(foot.Entity));
     foot.Item->SetPoint(ground, foot.Entity);
-    vec2 at = GetPos(ground), way = at;
+    vec2 at = GetPos(ground), direction = at;
     foot.Item->Owner().SetActive(true);
-    if (foot.IsTeam) return foot.Item->UpdateData(isNew, PlaceMate(at, *foot.Item, isNew), Marks::Angle(way));
+    if (foot.IsTeam) return foot.Item->UpdateData(isNew, PlaceMate(at, *foot.Item, isNew), Marks::Angle(direction));
     if (footRadius > 0) {
         const RoomData* followed = RoomData::MainData();
         const vec2 own = followed ? GetPos(GroundOf(*followed)) : vec2(0);
-        way = at - own;
-        if (glm::length(at) > footRadius) at = own + Marks::Unit(way) * footRadius;
+        direction = at - own;
+        if (glm::length(at) > footRadius) at = own + Marks::Unit(direction) * footRadius;
         at += footOffset;
     }
-    foot.Item->UpdateData(isNew, Limit(at, foot.Item->width), Marks::Angle(way));
+    foot.Item->UpdateData(isNew, Limit(at, foot.Item->width), Marks::Angle(direction));
 }
 
 UISignalControl::Foot* UISignalControl::FindFoot(EntityHandle entity) {

@@ -100,8 +100,9 @@ void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
 
 void UISignalControl::UpdateShots() {
     for (const Ref<UIShotItem>& item : m_shotList) {
-        const vec2 way = item->Owner().Rect->Position - CameraFollow::Moffset;
-        item->UpdateData(Limit(GetPos(item->ePoint), item->width), way, [this](UIShotItem& done) { RemoveShot(done); });
+        const vec2 direction = item->Owner().Rect->Position - CameraFollow::Moffset;
+        item->UpdateData(Limit(GetPos(item->ePoint), item->width), direction,
+                         [this](UIShotItem& done) { RemoveShot(done); });
     }
 }
 void UISignalControl::RemoveShot(UIShotItem& item) {
@@ -120,8 +121,8 @@ void UISignalControl::OnGunSound(sim::EventGunSound& event) {
     if (CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, shooter), false)) return;
     const RoomData* own = RoomData::GetData(-1);
     if (!own) return;
-    const lockstep::FixedVector2 way(own->Point.X - sound.X, own->Point.Z - sound.Z);
-    if (way.Length() > sim::WeaponConfig::GunSoundRadius1) return;
+    const lockstep::FixedVector2 offset(own->Point.X - sound.X, own->Point.Z - sound.Z);
+    if (offset.Length() > sim::WeaponConfig::GunSoundRadius1) return;
 
     auto known =
         std::find_if(GunDict.begin(), GunDict.end(), [&](const auto& item) { return item->Entity == shooter; });

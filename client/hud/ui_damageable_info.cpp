@@ -95,7 +95,7 @@ void UIDamageableInfo::UpdateInfo(sim::Frame& frame, lockstep::EntityHandle enti
 
 void UIDamageableInfo::UpdateHealth(sim::Frame& frame, lockstep::EntityHandle entity) {
     const sim::Damageable& health = frame.Get<sim::Damageable>(entity);
-    auto part = [](int32_t value, int32_t most) { return float(value) / float(std::max(most, 1)); };
+    auto part = [](int32_t value, int32_t maximum) { return float(value) / float(std::max(maximum, 1)); };
     if (health.MaxHealth != _healthTopVal && m_material) m_material->Values.Set(TotalHPID, float(health.MaxHealth));
     if (health.Health != _healthVal || health.MaxHealth != _healthTopVal) {
         _healthVal = health.Health;

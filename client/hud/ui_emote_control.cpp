@@ -95,8 +95,8 @@ void UIEmoteControl::Reset() {
 
 // Highlights and selects the sector that the thumb points at.
 void UIEmoteControl::Choose(vec2 thumb) {
-    const vec2 way = Marks::Unit(thumb);
-    const float angle = way == vec2(0) ? 0 : glm::degrees(std::atan2(-way.x, way.y));
+    const vec2 direction = Marks::Unit(thumb);
+    const float angle = direction == vec2(0) ? 0 : glm::degrees(std::atan2(-direction.x, direction.y));
     m_chosen = 0;
     for (const auto& item : emoteItems)
         if (item->UpdateAngle(angle) && m_chosen == 0) m_chosen = item->Id();

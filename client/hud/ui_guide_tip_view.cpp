@@ -71,9 +71,9 @@ void UIGuideTipView::OnEnable() {
 
 // Whether the hint was shown more than maxValue times in this battle. A maxValue of 0 means no limit.
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
-    const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
+    const int32_t limit = BattleAssetConfig::GetTipData(id).maxValue;
     const auto shown = m_maxDict.find(id);
-    return most > 0 && shown != m_maxDict.end() && shown->second > most;
+    return limit > 0 && shown != m_maxDict.end() && shown->second > limit;
 }
 void UIGuideTipView::OnGuideTipEvent(int32_t id) {
     if (id == 0 || id == m_currentId || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||

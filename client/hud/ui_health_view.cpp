@@ -113,8 +113,8 @@ bool UIHealthView::UpdateTargetValue() {
     m_target = {float(health->Health), float(health->ReplyHealth), float(health->Armor)};
     m_max = {float(health->MaxHealth), float(health->MaxReplyHealth), float(health->MaxArmor)};
     const float plain = m_max.Health + m_max.Reply;
-    const float held = m_target.Sum(), most = frame->Has<sim::Npc>(m_entity) ? held : plain + m_max.Armor;
-    m_total = held <= plain ? plain : most;
+    const float held = m_target.Sum(), total = frame->Has<sim::Npc>(m_entity) ? held : plain + m_max.Armor;
+    m_total = held <= plain ? plain : total;
     return true;
 }
 

@@ -45,9 +45,9 @@ void UIKdaItem::UpdateData(bool isInit, vec3 point, int32_t num) {
     SetShown(&Owner(), true);
     m_targetPoint = point + v3;
     if (const RoomData* own = RoomData::GetData(-1)) {
-        const vec3 way = OnGround(*own) - m_targetPoint;
-        const float length = glm::length(way);
-        if (length > correctRadius && length > 1e-5f) m_targetPoint += way / length * correctRadius;
+        const vec3 offset = OnGround(*own) - m_targetPoint;
+        const float length = glm::length(offset);
+        if (length > correctRadius && length > 1e-5f) m_targetPoint += offset / length * correctRadius;
     }
     if (isInit) engine::SetLocalPosition(Owner(), GetLocalPosition());
     m_showKillTime = showKillTime;

@@ -37,10 +37,10 @@ static bool IsArmed(CombatState state) { return state >= CombatState::Idle && st
 FixedVector2 UIMainPlayerInfo::AimDirection(sim::Frame& frame, EntityHandle entity) const {
     const UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->IsDown()) return {};
-    const FixedVector2 way = ToSim(Marks::Unit(control->IndicatorDirection()));
-    if (sim::InputSystem::IsGiven(way)) return way;
+    const FixedVector2 direction = ToSim(Marks::Unit(control->IndicatorDirection()));
+    if (sim::InputSystem::IsGiven(direction)) return direction;
     const sim::WeaponData& weapon = sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(frame, entity).WeaponId);
-    return weapon.OptType == sim::WeaponOptType::Single ? sim::TransformUtils::Forward(frame, entity) : way;
+    return weapon.OptType == sim::WeaponOptType::Single ? sim::TransformUtils::Forward(frame, entity) : direction;
 }
 
 void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
@@ -118,12 +118,12 @@ bool UIMainPlayerInfo::UpdateBullet() {
     const auto* pose = frame->TryGet<lockstep::Pose3D>(entity);
     if (!view && !pose) return false;
     const glm::vec3 at = view ? view->Owner().WorldPosition() : ToScene(pose->Position);
-    const glm::vec2 way = ToScene(aim);
-    glm::vec2 point = UIViewTools::GetViewPoint(*bulletNode->Parent(),
-                                                at + glm::vec3(way.x * m_distance, bulletPosY, way.y * m_distance));
+    const glm::vec2 direction = ToScene(aim);
+    glm::vec2 point = UIViewTools::GetViewPoint(
+        *bulletNode->Parent(), at + glm::vec3(direction.x * m_distance, bulletPosY, direction.y * m_distance));
     point -= CameraFollow::Moffset;
-    point.x += way.x * bulletExtraOffset.x + way.y * bulletExtraOffset.y;
-    point.y += way.y * bulletExtraOffset.x - way.x * bulletExtraOffset.y;
+    point.x += direction.x * bulletExtraOffset.x + direction.y * bulletExtraOffset.y;
+    point.y += direction.y * bulletExtraOffset.x - direction.x * bulletExtraOffset.y;
     PutBullet(point + bulletBeside);
     return true;
 }

@@ -193,8 +193,8 @@ void UIMainPlayerInfo::UpdatePos(glm::vec3 position, float height) {
     glm::vec2 point;
     if (!PointOf(point)) return;
     glm::vec2& at = Owner().Rect->Position;
-    const glm::vec2 way = point - at;
-    at = glm::length(way) < Near ? at + way * std::clamp(engine::Time::Delta() * Rate, 0.f, 1.f) : point;
+    const glm::vec2 offset = point - at;
+    at = glm::length(offset) < Near ? at + offset * std::clamp(engine::Time::Delta() * Rate, 0.f, 1.f) : point;
 }
 
 } // namespace client

@@ -61,9 +61,10 @@ void UIMap::OnUpdateView(sim::Frame& frame) {
     if (auto* taps = mapTrans->Get<UIMapImgNode>()) taps->mapScale = MapScale;
     if (m_mapMaterial) MapPicture::SetCircles(*m_mapMaterial, frame, length);
 
-    MapPicture::PathToSafety way;
-    if (MapPicture::FindPathToSafety(frame, way))
-        MapPicture::ShowSafeLine(*safeLine, way.From * MapScale, way.Middle * MapScale, GetLocalDistance(way.ToEdge));
+    MapPicture::PathToSafety path;
+    if (MapPicture::FindPathToSafety(frame, path))
+        MapPicture::ShowSafeLine(*safeLine, path.From * MapScale, path.Middle * MapScale,
+                                 GetLocalDistance(path.ToEdge));
     else
         SetShown(safeLine, false);
 }
@@ -73,17 +74,17 @@ void UIMap::UpdateViewLocalPosition(Object& view) {
     const vec2 low = -MapPosition - half, high = -MapPosition + half, self = SelfPoint;
     vec2& at = view.Rect->Position;
     if (glm::clamp(at, low, high) == at) return;
-    const vec2 way = at - self;
-    if (way.x == 0) {
+    const vec2 offset = at - self;
+    if (offset.x == 0) {
         at.y = std::clamp(at.y, low.y, high.y);
         return;
     }
     float share = 1;
     for (int axis = 0; axis < 2; ++axis) {
-        const float limit = way[axis] > 0 ? high[axis] : low[axis];
-        if (way[axis] != 0) share = std::min(share, std::max(0.f, (limit - self[axis]) / way[axis]));
+        const float limit = offset[axis] > 0 ? high[axis] : low[axis];
+        if (offset[axis] != 0) share = std::min(share, std::max(0.f, (limit - self[axis]) / offset[axis]));
     }
-    at = glm::clamp(self + way * share, low, high);
+    at = glm::clamp(self + offset * share, low, high);
 }
 
 void UIMap::OnClickCloseMark() { LocalCommand::SendMarkCommand(true, {}); }

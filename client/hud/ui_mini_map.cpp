@@ -32,10 +32,10 @@ COMPONENT(UIMiniMap, SimViewCallbacks, mapScale, mapImage, mapTrans, safeLine, c
 
 vec2 UIMiniMap::GetPos(vec2 point, float inset) {
     const float radius = LimitLength / 2 - inset;
-    const vec2 middle = CenterPoint, way = point - middle;
-    if (way.x == 0) return middle + vec2(0, std::clamp(way.y, -radius, radius));
-    const float distance = glm::length(way);
-    return distance >= radius ? middle + way * (radius / distance) : point;
+    const vec2 middle = CenterPoint, offset = point - middle;
+    if (offset.x == 0) return middle + vec2(0, std::clamp(offset.y, -radius, radius));
+    const float distance = glm::length(offset);
+    return distance >= radius ? middle + offset * (radius / distance) : point;
 }
 vec2 UIMiniMap::UpdateViewLocalPosition(vec2 sizeDelta, vec2 localPos, float w) {
     return GetPos(localPos, w >= 0 ? w : std::max(sizeDelta.x, sizeDelta.y) / 2);
@@ -83,20 +83,20 @@ void UIMiniMap::Follow() {
     const RoomData* data = RoomData::GetData(CameraFollow::Followed());
     const vec3 at = data ? ToScene(data->Point) : vec3(0);
     const vec2 self = GetLocalPosition(at.x, at.z);
-    const float most = (MapLength - LimitLength) / 2;
+    const float limit = (MapLength - LimitLength) / 2;
     for (int axis = 0; axis < 2; ++axis) {
-        const float wished = -self[axis], left = std::max(wished, -most);
-        MapPosition[axis] = std::min(most, left);
-        CenterPoint[axis] = self[axis] + (left > most ? left - most : wished < -most ? wished + most : 0);
+        const float wished = -self[axis], left = std::max(wished, -limit);
+        MapPosition[axis] = std::min(limit, left);
+        CenterPoint[axis] = self[axis] + (left > limit ? left - limit : wished < -limit ? wished + limit : 0);
     }
     mapTrans->Rect->Position = MapPosition;
 }
 
 void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
-    MapPicture::PathToSafety way;
-    if (MapPicture::FindPathToSafety(frame, way))
-        MapPicture::ShowSafeLine(*safeLine, GetPos(way.From * MapScale, 0), GetPos(way.Middle * MapScale, 0),
-                                 GetLocalDistance(way.ToEdge));
+    MapPicture::PathToSafety path;
+    if (MapPicture::FindPathToSafety(frame, path))
+        MapPicture::ShowSafeLine(*safeLine, GetPos(path.From * MapScale, 0), GetPos(path.Middle * MapScale, 0),
+                                 GetLocalDistance(path.ToEdge));
     else
         SetShown(safeLine, false);
 }

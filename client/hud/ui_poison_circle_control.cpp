@@ -63,10 +63,11 @@ UIPoisonCircleControl::Stage UIPoisonCircleControl::StageOf(const sim::Frame& fr
     if (!data || circle.CreateTime == 0 || now < circle.CreateTime) return {};
     const int waits = circle.StartShrinkTime - now;
     if (waits > 0) return {waits, circle.StartShrinkTime - circle.CreateTime, true};
-    const float way = ToFloat(circle.MaxRadius - data->MinRadius), rest = ToFloat(circle.CurrRadius - data->MinRadius);
-    if (way <= 0) return {};
+    const float total = ToFloat(circle.MaxRadius - data->MinRadius),
+                rest = ToFloat(circle.CurrRadius - data->MinRadius);
+    if (total <= 0) return {};
     // Calculated from the radius, as the shrinking may have paused.
-    return {int(std::lround(float(data->ShrinkTime) * rest / way)), data->ShrinkTime, false};
+    return {int(std::lround(float(data->ShrinkTime) * rest / total)), data->ShrinkTime, false};
 }
 
 void UIPoisonCircleControl::ShowClock(Stage stage) {

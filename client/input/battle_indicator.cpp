@@ -163,9 +163,9 @@ void BattleIndicator::ReadWeapon(sim::Frame& frame, vec2 facing) {
     const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(frame, Entity());
     if (gun.IsNull()) return;
     const UIAttackControl& control = *UIAttackControl::Instance;
-    const vec2 way = control.IndicatorDirection();
+    const vec2 direction = control.IndicatorDirection();
     SetID(sim::WeaponConfig::GetData(gun.WeaponId).IndicatorID);
-    SetDir(Flat(glm::length(way) > DeadZone ? way : facing));
+    SetDir(Flat(glm::length(direction) > DeadZone ? direction : facing));
     m_Category = Category::Weapon;
     Valid = !control.IsCancel && gun.BulletNum >= sim::WeaponConfig::GetNeedBulletCount(gun);
 }
@@ -247,9 +247,9 @@ void BattleIndicator::RefreshEffect(sim::Frame& frame) {
 
 void BattleIndicator::Place(sim::Frame& frame) {
     const sim::IndicatorData& data = m_CurIndicatorData;
-    const vec3 from = universal->WorldPosition(), way = Dir();
+    const vec3 from = universal->WorldPosition(), direction = Dir();
     const float reach = ToFloat(data.GetCastRange(frame, Entity())) * glm::length(m_Dir);
-    const vec3 target = from + way * reach;
+    const vec3 target = from + direction * reach;
     if (locus) {
         locus->From = from + vec3(0, 1, 0);
         locus->To = target;
@@ -273,8 +273,8 @@ void BattleIndicator::Place(sim::Frame& frame) {
             ? (data.RayCastCount < 2 ? 1 : 3)
             : 0;
     const float middle = reach + (data.AnchorType == sim::AnchorType::Edge ? m_Effect->Scale.y / 2 : 0);
-    m_Effect->SetDir(way * middle);
-    m_Effect->SetPos(from + way * middle);
+    m_Effect->SetDir(direction * middle);
+    m_Effect->SetPos(from + direction * middle);
     m_Effect->Angle = ToFloat(data.GetEffectAngle(frame, Entity()));
     RefreshModel();
 }

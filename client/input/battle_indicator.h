@@ -57,7 +57,7 @@ class BattleIndicator : public engine::Component {
     void RefreshRange(sim::Frame& frame);
     void RefreshEffect(sim::Frame& frame);
     void RefreshModel();
-    static glm::vec3 Flat(glm::vec2 way) { return {way.x, 0, way.y}; }
+    static glm::vec3 Flat(glm::vec2 direction) { return {direction.x, 0, direction.y}; }
     std::array<IIndicator*, 4> Shapes() const; // null: the shape isn't in use
     void HideAim();
     void Place(sim::Frame& frame);

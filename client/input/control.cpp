@@ -48,9 +48,9 @@ constexpr int MouseOutside = -3; // pointer id of the mouse outside the UI
 
 static void PushToMouse(Joystick& stick) {
     constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // NearlyAll: beyond the radius the stick's base would follow
-    const glm::vec2 way = VectorToMouse();
+    const glm::vec2 offset = VectorToMouse();
     if (!stick.IsHeldBy(MouseOutside)) return;
-    const glm::vec2 push = glm::length(way) < OnHimself ? glm::vec2(0) : glm::normalize(way);
+    const glm::vec2 push = glm::length(offset) < OnHimself ? glm::vec2(0) : glm::normalize(offset);
     stick.DragTo(MouseOutside, stick.downPos + push * stick.movableRadius * NearlyAll);
 }
 
@@ -61,12 +61,12 @@ static bool IsForFoe(const engine::Press& press) {
         glm::vec2(press.At.x, 1 - press.At.y) * glm::vec2(engine::Screen::Width(), engine::Screen::Height());
     const engine::Object* control = engine::Pointers::At(at);
     if (!control || !control->GetAbove<UIInputControl>()) return false;
-    const glm::vec2 way = VectorToMouse();
+    const glm::vec2 offset = VectorToMouse();
     lockstep::EntityHandle foe;
-    AimAssist::GetNearestInCamera3(way, 2 * Body, glm::length(way) + Body, foe);
+    AimAssist::GetNearestInCamera3(offset, 2 * Body, glm::length(offset) + Body, foe);
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     const auto *own = frame.TryGet<lockstep::Pose3D>(CameraFollow::Self()), *pose = frame.TryGet<lockstep::Pose3D>(foe);
-    return own && pose && glm::distance(ToScene((pose->Position - own->Position).XZ()), way) < Body;
+    return own && pose && glm::distance(ToScene((pose->Position - own->Position).XZ()), offset) < Body;
 }
 
 static void Aim() {

@@ -63,16 +63,16 @@ void DeskKey::Hold() {
     }
     if (!stick->IsHeldBy(finger)) return;
     const float reach = control ? control->Reach() : 0;
-    glm::vec2 way = VectorToMouse() - m_from;
+    glm::vec2 drag = VectorToMouse() - m_from;
     constexpr float MinMove = 0.5f; // world units; smaller mouse movements are ignored
-    if (!control && glm::length(way) < MinMove) way = glm::vec2(0);
-    way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
-    way *= stick->movableRadius * 0.99f;
+    if (!control && glm::length(drag) < MinMove) drag = glm::vec2(0);
+    drag = reach > 0 ? drag / std::max(reach, glm::length(drag)) : Normalized(drag);
+    drag *= stick->movableRadius * 0.99f;
     // The mouse may also point at a choice around the stick.
     const glm::vec2 mouse = engine::Input::Mouse(), size(engine::Screen::Width(), engine::Screen::Height());
     const glm::vec2 pointed = engine::ScreenToLocal(Owner(), glm::vec2(mouse.x, 1 - mouse.y) * size);
-    if (!control && glm::length(pointed) < 1.5f * stick->movableRadius) way = pointed;
-    stick->DragTo(finger, stick->downPos + way);
+    if (!control && glm::length(pointed) < 1.5f * stick->movableRadius) drag = pointed;
+    stick->DragTo(finger, stick->downPos + drag);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);
     if (!engine::Input::IsHeld(Code())) stick->Cancel(); // the window has lost the keyboard focus
 }

@@ -46,9 +46,9 @@ bool IIndicator::IsObstacle(sim::Frame& frame, EntityHandle entity, bool isPenet
 
 glm::vec3 IIndicator::Dir() const { return Owner().Parent() ? Owner().Parent()->Forward() : Owner().Forward(); }
 void IIndicator::SetPos(vec3 pos) {
-    const engine::Object& way = Owner().Parent() ? *Owner().Parent() : Owner();
+    const engine::Object& axes = Owner().Parent() ? *Owner().Parent() : Owner();
     const vec3 off = Offset + Display;
-    Owner().SetWorldPosition(pos + way.Right() * off.x + vec3(0, off.y, 0) + way.Forward() * off.z);
+    Owner().SetWorldPosition(pos + axes.Right() * off.x + vec3(0, off.y, 0) + axes.Forward() * off.z);
 }
 
 } // namespace client

@@ -81,9 +81,9 @@ vec3 OnGround(const engine::Object& shape, vec3 point) {
     return {point.x, (shape.Parent() ? shape.Parent()->WorldPosition().y : 0) + 0.06f, point.z};
 }
 
-void DrawMark(engine::GroundMark& mark, vec3 middle, vec3 way, glm::vec2 size, engine::Color tint, float body) {
+void DrawMark(engine::GroundMark& mark, vec3 middle, vec3 direction, glm::vec2 size, engine::Color tint, float body) {
     mark.Owner().SetWorldPosition(middle);
-    mark.Owner().SetForward(way);
+    mark.Owner().SetForward(direction);
     mark.size = size;
     mark.color = tint.Faded(body);
     mark.edgeColor = tint.Faded(std::min(1.f, body * 3 + .3f));
@@ -107,8 +107,9 @@ void CircleIndicator::CastRays(sim::Frame& frame) {
     if (!frame.Exists(viewer)) return;
     const Penetration through(frame, viewer);
     const size_t count = std::min(size_t(RayCount), MaxRays);
-    const vec3 way = Dir(), start = Pos() - vec3(0, Display.y, 0);
-    const float yaw = glm::degrees(std::atan2(way.x, way.z)), step = Angle / float(std::max(RayCount - 1, 1));
+    const vec3 direction = Dir(), start = Pos() - vec3(0, Display.y, 0);
+    const float yaw = glm::degrees(std::atan2(direction.x, direction.z)),
+                step = Angle / float(std::max(RayCount - 1, 1));
     const float radius = Scale.x / 2;
     int left = AimCount;
     m_reaches.assign(count, radius);
@@ -157,15 +158,15 @@ void CircleIndicator::Draw() {
     if (m_parts.empty()) m_parts.push_back(mark);
     while (m_parts.size() < count)
         m_parts.push_back(engine::Instantiate(mark->Owner(), &Owner()).Get<engine::GroundMark>());
-    const vec3 middle = OnGround(Owner(), Pos()), way = Dir();
-    const float yaw = glm::degrees(std::atan2(way.x, way.z)), step = Angle / float(count);
+    const vec3 middle = OnGround(Owner(), Pos()), direction = Dir();
+    const float yaw = glm::degrees(std::atan2(direction.x, direction.z)), step = Angle / float(count);
     for (size_t i = 0; i < m_parts.size(); ++i) {
         engine::GroundMark& part = *m_parts[i];
         if (part.Owner().IsActive() != (i < count)) part.Owner().SetActive(i < count);
         if (i >= count) continue;
         if (isWhole) {
             part.shape = engine::MarkShape::Disc;
-            DrawMark(part, middle, way, glm::vec2(Scale.x), Tint, body);
+            DrawMark(part, middle, direction, glm::vec2(Scale.x), Tint, body);
             continue;
         }
         const float reach = rays > 1 ? std::min(m_reaches[i], m_reaches[i + 1]) : m_reaches[0];
@@ -184,8 +185,8 @@ void RectIndicator::Cast(sim::Frame& frame) {
     if (!Owner().Parent()) return;
     Length = Scale.y;
     m_hits.clear();
-    const vec3 way = Dir();
-    vec3 start = Pos() - way * (Scale.y / 2);
+    const vec3 direction = Dir();
+    vec3 start = Pos() - direction * (Scale.y / 2);
     if (RayCount > 0) {
         CastRays(frame);
         start = OnGround(Owner(), Owner().Parent()->ToWorld(Offset));
@@ -200,8 +201,8 @@ void RectIndicator::Draw(vec3 start) {
     int64_t shape = m_ownShape;
     if (!BaseMap.empty()) common::EnumFromText(EnumNames(mark->shape), BaseMap, &shape);
     mark->shape = engine::MarkShape(shape);
-    const vec3 way = Dir();
-    DrawMark(*mark, OnGround(Owner(), start + way * (Length / 2)), way, {Scale.x, Length}, Tint, .4f);
+    const vec3 direction = Dir();
+    DrawMark(*mark, OnGround(Owner(), start + direction * (Length / 2)), direction, {Scale.x, Length}, Tint, .4f);
 }
 
 int RectIndicator::FindInsertIndex(const std::vector<HitInfo>& list, const HitInfo& hit) {
@@ -252,8 +253,8 @@ void RectIndicator::CastRays(sim::Frame& frame) {
     if (RayCount > 1) {
         const vec3 side = Owner().Parent()->Right() * ((RayWidth > 0 ? RayWidth : Scale.x) / 2);
         for (const vec3 from : {start + side, start - side})
-            if (const float way = glm::distance(from, CalcEndPos(frame, from, Scale.y)); Length - way > .001f)
-                Length = way;
+            if (const float distance = glm::distance(from, CalcEndPos(frame, from, Scale.y)); Length - distance > .001f)
+                Length = distance;
     }
     int left = std::max(AimCount, 1);
     for (const HitInfo& hit : m_hits) {
@@ -296,11 +297,11 @@ void LocusIndicator::Cast(sim::Frame&) {
 }
 
 void AngleIndicator::Cast(sim::Frame&) {
-    const vec3 start = OnGround(Owner(), Pos()), way = Dir();
+    const vec3 start = OnGround(Owner(), Pos()), direction = Dir();
     auto draw = [&](const engine::Ref<engine::GroundMark>& part, float angle, float body) {
         if (!part) return;
         part->angle = angle * 2;
-        DrawMark(*part, start + way * (Distance / 2), way,
+        DrawMark(*part, start + direction * (Distance / 2), direction,
                  {Distance * 2 * std::sin(glm::radians(std::min(90.f, angle))) + .1f, Distance}, Tint, body);
     };
     draw(mark, Angle, .22f);

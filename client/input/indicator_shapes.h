@@ -59,7 +59,7 @@ class LocusIndicator : public IIndicator {
 // The current and the maximum spread of the shots: Angle and MaxAngle, in degrees to each side of the aim.
 class AngleIndicator : public IIndicator {
   public:
-    engine::Ref<engine::GroundMark> mark, most;
+    engine::Ref<engine::GroundMark> mark, most; // for Angle and MaxAngle
     float MaxAngle = 10, Distance = 1;
     void Cast(sim::Frame& frame) override;
 };

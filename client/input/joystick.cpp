@@ -56,10 +56,10 @@ void Joystick::DragTo(int pointer, vec2 at) {
 void Joystick::Move(vec2 to, bool isFromDrag) {
     lastPosition = to;
     if (!limitDrag) m_isDrag = true;
-    vec2 way = to - downPos;
-    if (const float length = glm::length(way); length > movableRadius) way *= movableRadius / length;
+    vec2 offset = to - downPos;
+    if (const float length = glm::length(offset); length > movableRadius) offset *= movableRadius / length;
     UpdateAxis();
-    onTouchMove.Raise(downPos + way, m_axis, IsCancel(), isFromDrag);
+    onTouchMove.Raise(downPos + offset, m_axis, IsCancel(), isFromDrag);
 }
 
 void Joystick::OnFrame() {

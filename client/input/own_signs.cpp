@@ -21,11 +21,11 @@ using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
     // For a watched player, PlayerIndicator shows the nearest enemy.
-    const vec2 way = CameraFollow::IsFollowSelf() ? AimAssist::GetNearEnemyDirection(frame) : vec2(0);
-    SetShown(enemy, glm::length(way) > 0);
+    const vec2 direction = CameraFollow::IsFollowSelf() ? AimAssist::GetNearEnemyDirection(frame) : vec2(0);
+    SetShown(enemy, glm::length(direction) > 0);
     if (!enemy || !enemy->IsActive()) return;
     enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());
-    enemy->SetForward(Flat(way));
+    enemy->SetForward(Flat(direction));
 }
 
 void BattleIndicator::ShowSelf(sim::Frame& frame) {
@@ -40,10 +40,10 @@ void BattleIndicator::ShowSelf(sim::Frame& frame) {
     SetShown(self, isShown);
     if (!isShown) return;
     self->SetWorldPosition(EntityView()->Owner().WorldPosition());
-    vec2 way = LocalInput::GetMoveAxis(slot);
-    if (glm::dot(way, way) < 1e-10f) way = ToScene(pose->Forward().XZ());
-    SetShown(selfArrow, glm::length(way) > 0);
-    if (glm::length(way) > 0) self->SetForward(Flat(way));
+    vec2 direction = LocalInput::GetMoveAxis(slot);
+    if (glm::dot(direction, direction) < 1e-10f) direction = ToScene(pose->Forward().XZ());
+    SetShown(selfArrow, glm::length(direction) > 0);
+    if (glm::length(direction) > 0) self->SetForward(Flat(direction));
 }
 
 void BattleIndicator::ShowTeammate(sim::Frame& frame) {

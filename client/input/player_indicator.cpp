@@ -56,11 +56,12 @@ void PlayerIndicator::InitAllIndicators() {
 
 void PlayerIndicator::UpdateEnemyIndicator(sim::Frame& frame) {
     if (!m_enemyIndicator) return;
-    const glm::vec2 way = AimAssist::GetNearEnemyDirection(frame);
-    SetShown(m_enemyIndicator, glm::length(way) > 0);
-    if (glm::length(way) <= 0) return;
-    const float yaw = way.x == 0 ? (way.y < 0 ? 180.f : 0.f) : glm::degrees(std::atan2(way.x, way.y));
-    m_enemyIndicator->SetForward({way.x, 0, way.y}); // in the world, independent of the character's direction
+    const glm::vec2 direction = AimAssist::GetNearEnemyDirection(frame);
+    SetShown(m_enemyIndicator, glm::length(direction) > 0);
+    if (glm::length(direction) <= 0) return;
+    const float yaw =
+        direction.x == 0 ? (direction.y < 0 ? 180.f : 0.f) : glm::degrees(std::atan2(direction.x, direction.y));
+    m_enemyIndicator->SetForward({direction.x, 0, direction.y}); // in the world, not relative to the character
     if (engine::Object* sign = m_enemyIndicator->Find("GameObject"))
         sign->Position = {0, 0, yaw >= -90 && yaw < 90 ? (90 - std::abs(yaw)) / 90 : 0};
 }

@@ -75,10 +75,10 @@ void AttackJoystick::OnPointerDown(Pointer& pointer) {
 void AttackJoystick::OnDrag(Pointer& pointer) {
     ShowCancel(true);
     SetShown(cancelImage, true);
-    vec2 way = pointer.In(Owner()) - m_downPos;
-    if (const float length = glm::length(way); length > m_movableRadius) way *= m_movableRadius / length;
-    m_moveDistance += glm::length(way) / m_movableRadius;
-    Update(m_downPos + way);
+    vec2 offset = pointer.In(Owner()) - m_downPos;
+    if (const float length = glm::length(offset); length > m_movableRadius) offset *= m_movableRadius / length;
+    m_moveDistance += glm::length(offset) / m_movableRadius;
+    Update(m_downPos + offset);
     onTouchMove.Raise(Axis);
 }
 void AttackJoystick::OnPointerUp(Pointer& pointer) {
@@ -152,10 +152,10 @@ void MovableJoystick::OnPointerDown(Pointer& pointer) {
 void MovableJoystick::OnDrag(Pointer& pointer) {
     SetShown(cancelImage, true);
     const vec2 middle = engine::LocalPosition(*background);
-    vec2 way = pointer.In(Owner()) - middle;
-    if (const float length = glm::length(way); length > m_movableRadius) way *= m_movableRadius / length;
-    Axis = Towards(middle + way, m_downPos);
-    onTouchMove.Raise(middle + way);
+    vec2 offset = pointer.In(Owner()) - middle;
+    if (const float length = glm::length(offset); length > m_movableRadius) offset *= m_movableRadius / length;
+    Axis = Towards(middle + offset, m_downPos);
+    onTouchMove.Raise(middle + offset);
 }
 void MovableJoystick::OnPointerUp(Pointer& pointer) {
     const vec2 at = pointer.In(Owner());

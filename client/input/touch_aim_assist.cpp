@@ -59,8 +59,8 @@ vec2 DragAssist::Toward(sim::Frame& frame, lockstep::EntityHandle shooter, const
         m_restsSince = frame.Number();
         return axis;
     }
-    const float most = engine::Time::Delta() * ToFloat(weapon.autoAimSpeed);
-    const float turn = glm::radians(std::clamp(DegreesBetween(m_axis, target), -most, most));
+    const float maxTurn = engine::Time::Delta() * ToFloat(weapon.autoAimSpeed);
+    const float turn = glm::radians(std::clamp(DegreesBetween(m_axis, target), -maxTurn, maxTurn));
     const float c = std::cos(turn), s = std::sin(turn);
     const vec2 turned{m_axis.x * c - m_axis.y * s, m_axis.x * s + m_axis.y * c};
     const float reach = glm::distance(stick.lastPosition, stick.downPos);

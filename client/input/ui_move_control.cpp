@@ -121,8 +121,8 @@ void UIMoveControl::OnFrame() {
     if (frame) BindDriven(*frame);
     if (m_isDown) Glide();
     if (!frame || Slot(*frame) < 0 || !frame->Has<sim::AIAgent>(Entity) || IsTraining(*frame)) return;
-    const vec2 way = IsBlind(*frame) ? vec2(0) : Entity == CameraFollow::Self() ? TestMoveAxis() : Normalized(m_axis);
-    LocalInput::SetMoveAxis(Slot(*frame), way.x, way.y);
+    const vec2 axis = IsBlind(*frame) ? vec2(0) : Entity == CameraFollow::Self() ? TestMoveAxis() : Normalized(m_axis);
+    LocalInput::SetMoveAxis(Slot(*frame), axis.x, axis.y);
 }
 
 } // namespace client

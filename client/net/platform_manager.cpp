@@ -49,13 +49,13 @@ void PlatformManager::OnDestroy() {
 struct StartTexts {
     const char *Begins, *Status, *Fixes;
 };
-static Task<> StartServices(StartTexts says) {
+static Task<> StartServices(StartTexts texts) {
     AppServices& app = *Services().App;
-    Log::Info(says.Begins);
+    Log::Info(texts.Begins);
     DependencyStatus status = co_await app.CheckDependencies();
-    Log::Info("{0}{1}", says.Status, status);
+    Log::Info("{0}{1}", texts.Status, status);
     if (status != DependencyStatus::Available) {
-        Log::Info(says.Fixes);
+        Log::Info(texts.Fixes);
         try {
             co_await app.FixDependencies();
         } catch (const std::exception& error) {

@@ -41,8 +41,8 @@ using common::Format;
 using common::Task;
 
 int32_t MaxCount() {
-    constexpr int32_t most = 21;
-    return Host().InGame() ? std::min(BattleMatchData::PlayerCount, most) : most;
+    constexpr int32_t limit = 21;
+    return Host().InGame() ? std::min(BattleMatchData::PlayerCount, limit) : limit;
 }
 std::string GetRatio(float num) {
     return std::fmod(num, 10.f) == 0 ? std::to_string(int(num / 10)) : Format("{0}", num / 10);

@@ -8,7 +8,7 @@ struct ChallengeLevelData {
     int32_t levelID = 0;
     std::string comment, name;
     std::vector<int32_t> reward;
-    std::vector<int32_t> requiredLevel, requiredCultivate; // not used by today's scripts
+    std::vector<int32_t> requiredLevel, requiredCultivate; // unused
     std::string winCondition, loseCondition, inGameDescription;
     SpriteAsset imageOutside, imageInside;
     int32_t modelID = 0;

@@ -20,7 +20,7 @@ struct GameModeData {
     int32_t teamSize = 0;
     int32_t roomSize = 0; // players per team room; from 2 on, the mode has team rooms
     std::string queueName;
-    int32_t minRoomSize = 0; // not used by today's scripts
+    int32_t minRoomSize = 0; // unused
     std::string mapName;     // map of the battle
     int32_t ruleId = 0;
     std::vector<int32_t> masteryConfigs;

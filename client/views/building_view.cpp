@@ -112,8 +112,8 @@ bool BuildingView::Footprint::Contains(FixedVector2 point) const {
 }
 
 FixedVector3 BuildingView::March(FixedVector3 from, FixedVector3 to, FixedNum distance) {
-    const FixedVector3 way = to - from;
-    return way.Length() < distance ? to : from + way.Normalized() * distance;
+    const FixedVector3 offset = to - from;
+    return offset.Length() < distance ? to : from + offset.Normalized() * distance;
 }
 
 bool BuildingView::CheckBuilding(FixedVector3 target, FixedVector3 point, FixedVector3 angles,

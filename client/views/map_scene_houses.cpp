@@ -117,9 +117,9 @@ void MapSceneBuilder::LayRugs(const House& house) {
     int number = 0;
     auto random = [&] { return Noise(house.Number, ++number, 31); };
     const vec2 low = house.Place.Low + .5f, size = house.Place.Size() - 1.f;
-    const size_t most = size_t(size.x * size.y / 45) + 1;
+    const size_t maxRugs = size_t(size.x * size.y / 45) + 1;
     std::vector<Area> laid;
-    for (int tries = 0; tries < 14 && laid.size() < most; ++tries) {
+    for (int tries = 0; tries < 14 && laid.size() < maxRugs; ++tries) {
         const vec2 half = random() < .5f ? vec2(1.7f, 1.1f) : vec2(1.1f, 1.7f);
         const vec2 at = low + half + vec2(random(), random()) * glm::max(size - half * 2.f, vec2(0));
         const Area rug{at - half, at + half};

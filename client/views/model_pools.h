@@ -15,7 +15,7 @@ using engine::Object, engine::Ref;
 class ModelPools {
   public:
     using Make = common::Task<Object*> (*)(int32_t id, Object* parent);
-    ModelPools(std::string name, int most, Make make) : m_name(std::move(name)), m_maxKept(most), m_make(make) {}
+    ModelPools(std::string name, int maxKept, Make make) : m_name(std::move(name)), m_maxKept(maxKept), m_make(make) {}
 
     common::Task<Object*> Get(int32_t id, Ref<Object> parent); // null: there is no such model
     void Recycle(int32_t id, Object* model);                   // null is ignored

@@ -70,9 +70,9 @@ void ShowAt(const Ref<Object>& part, glm::vec3 place) {
 void Fly(const Ref<Object>& part, glm::vec3 place) {
     if (!part) return;
     if (!part->IsActive()) return ShowAt(part, place);
-    const glm::vec3 from = part->WorldPosition(), way = place - from;
-    part->SetWorldPosition(from + way * std::min(1.f, engine::Time::Delta() * 20));
-    part->SetForward({way.x, 0, way.z});
+    const glm::vec3 from = part->WorldPosition(), offset = place - from;
+    part->SetWorldPosition(from + offset * std::min(1.f, engine::Time::Delta() * 20));
+    part->SetForward({offset.x, 0, offset.z});
 }
 
 void Show(SpellEffect& effect, const sim::SpellObj& spell) {

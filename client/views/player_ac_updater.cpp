@@ -158,13 +158,13 @@ PlayerAcUpdater::Moves PlayerAcUpdater::ShowMoves(sim::Frame& frame, const sim::
 
     // The direction of movement relative to the one that the character faces.
     const glm::vec2 move = ToScene(movable.Move), forward = ToScene(movable.Forward);
-    glm::vec2 way(move.x * forward.y - move.y * forward.x, glm::dot(move, forward));
-    way = engine::Normalized(engine::Normalized(way) * std::clamp(moves.Speed, 0.f, 3.f) / 3.f);
+    glm::vec2 direction(move.x * forward.y - move.y * forward.x, glm::dot(move, forward));
+    direction = engine::Normalized(engine::Normalized(direction) * std::clamp(moves.Speed, 0.f, 3.f) / 3.f);
     if (m_currentStride < 0.01f) m_currentStride = moves.Ratio;
     m_currentStride += (moves.Ratio - m_currentStride) * engine::Clamp01(engine::Time::Delta() * strideSpeed);
     if (m_visible) {
-        animator->Set("MoveX"_id, way.x * m_currentStride);
-        animator->Set("MoveZ"_id, way.y * m_currentStride);
+        animator->Set("MoveX"_id, direction.x * m_currentStride);
+        animator->Set("MoveZ"_id, direction.y * m_currentStride);
     }
     return moves;
 }

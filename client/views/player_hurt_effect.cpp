@@ -51,8 +51,8 @@ void PlayerHurtEffect::OnDisable() {
 
 void PlayerHurtEffect::OnEntityHurt(sim::EventBulletEvent& event) {
     if (event.IsAdd || !m_entity || event.Other != m_entity) return;
-    const glm::vec2 way = engine::Normalized(ToScene(event.Bullet.MoveDirection));
-    m_bulletDir = {way.x, 0, way.y};
+    const glm::vec2 direction = engine::Normalized(ToScene(event.Bullet.MoveDirection));
+    m_bulletDir = {direction.x, 0, direction.y};
     m_offset = m_bulletDir * m_OffsetVal;
     m_velocity = glm::vec3(0);
     PlaceBody();

@@ -255,8 +255,8 @@ void PlayerView::OnFrame() {
     // In the simulation a character faces its direction of movement unless it fires. The player's own character turns
     // to the aim stick immediately, but only in the view.
     if (!m_isLying && Entity() && Entity() == CameraFollow::Self() && UIAttackControl::Instance)
-        if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
-            Owner().SetForward({way.x, 0, way.y});
+        if (const glm::vec2 direction = UIAttackControl::Instance->IndicatorDirection(); direction != glm::vec2(0))
+            Owner().SetForward({direction.x, 0, direction.y});
     if (m_acUpdater) m_acUpdater->UpdateVisibility(m_cameraVisibility && m_cameraVisibility->IsVisible(), false);
     if (m_skeleton) m_skeleton->isArmed = m_weapon && m_weapon->IsArmed();
     if (m_acUpdater && m_acUpdater->HasWon() && modelParent) { // winners turn to the camera
@@ -311,8 +311,8 @@ void PlayerView::UpdateModel(sim::Frame& frame) {
 float PlayerView::TransferHeight(sim::Frame& frame) const {
     const auto* transfer = frame.TryGet<sim::Transfer>(Entity());
     if (!transfer || transfer->Type == 0 || transfer->Total <= 0) return 0;
-    const float half = float(transfer->Total) * 0.5f, way = float(transfer->Total - transfer->Tick) - half;
-    return maxTransferHeight * (1 - way * way / (half * half));
+    const float half = float(transfer->Total) * 0.5f, offset = float(transfer->Total - transfer->Tick) - half;
+    return maxTransferHeight * (1 - offset * offset / (half * half));
 }
 
 } // namespace client

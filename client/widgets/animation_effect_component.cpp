@@ -54,13 +54,13 @@ int AnimationEffectComponent::GetMaxDurationIndex(const TweenAnimationProperty& 
         {step.isRotate, step.rotationDuration},   {step.isFade, step.alphaDuration},
         {step.isTextJump, step.textJumpDuration}, {step.isImageProgress, step.imageProgressDuration}};
     int longest = Move;
-    float most = 0;
+    float maxSeconds = 0;
     for (int kind = Move; kind <= ImageProgress; ++kind) {
         const auto& [isOn, seconds] = kinds[kind];
         const bool isFirst = kind != Move && !kinds[Move].first && longest == Move; // no earlier kind was enabled
-        if (!isOn || (seconds <= most && !isFirst)) continue;
+        if (!isOn || (seconds <= maxSeconds && !isFirst)) continue;
         longest = kind;
-        most = seconds;
+        maxSeconds = seconds;
     }
     return longest;
 }

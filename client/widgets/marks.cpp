@@ -34,16 +34,16 @@ void FadeTo(const Ref<engine::Group>& group, float alpha) {
     fade->Target = alpha;
 }
 
-float Angle(vec2 way) { return glm::degrees(std::atan2(way.y, way.x)); }
+float Angle(vec2 direction) { return glm::degrees(std::atan2(direction.y, direction.x)); }
 void Turn(Object& mark, float degrees) { mark.Rotation = glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1)); }
 void Ease(Object& mark, vec2 target, float rate) {
     vec2& at = mark.Rect->Position;
     at += (target - at) * std::clamp(engine::Time::Delta() * rate, 0.f, 1.f);
 }
 
-Pool::Pool(const Ref<Object>& original, Object* parent, int most)
+Pool::Pool(const Ref<Object>& original, Object* parent, int capacity)
     : m_pool(
-          most, 1,
+          capacity, 1,
           [original, parent = Ref<Object>(parent)] {
               Object& made = engine::Instantiate(*original, parent.Get());
               made.SetActive(false);

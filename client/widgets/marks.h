@@ -13,11 +13,11 @@ namespace client::Marks {
 
 using engine::Object, engine::Ref, glm::vec2;
 
-inline vec2 Unit(vec2 way) { // zero vector for lengths near zero
-    const float length = glm::length(way);
-    return length > 1e-5f ? way / length : vec2(0);
+inline vec2 Unit(vec2 vector) { // zero vector for lengths near zero
+    const float length = glm::length(vector);
+    return length > 1e-5f ? vector / length : vec2(0);
 }
-float Angle(vec2 way);                  // in degrees, counter-clockwise from the right
+float Angle(vec2 direction);            // in degrees, counter-clockwise from the right
 void Turn(Object& mark, float degrees); // about its pivot
 void Ease(Object& mark, vec2 target, float rate = 10);
 
@@ -28,7 +28,7 @@ void FadeTo(const Ref<engine::Group>& group, float alpha);
 // belong to the parent object.
 class Pool {
   public:
-    Pool(const Ref<Object>& original, Object* parent, int most);
+    Pool(const Ref<Object>& original, Object* parent, int capacity);
     Object& Take() { return *m_pool.Get(0); }
     void Recycle(Object& mark);
 

@@ -97,8 +97,8 @@ static void KeepClear(Object& note) {
         const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner());
         if (own[2].x < its[0].x || its[2].x < own[0].x || own[2].y < its[0].y || its[2].y < own[0].y) continue;
         const float up = its[2].y - own[0].y + Margin, down = its[0].y - own[2].y - Margin;
-        const glm::vec2 way(0, own[2].y + up < top ? up : down);
-        engine::SetLocalPosition(note, engine::LocalPosition(note) + way);
+        const glm::vec2 shift(0, own[2].y + up < top ? up : down);
+        engine::SetLocalPosition(note, engine::LocalPosition(note) + shift);
     }
 }
 

@@ -121,8 +121,8 @@ void HeadFollower::OnAwake() {
 }
 void HeadFollower::OnLateFrame() {
     if (!m_targetImage || !FillsSideways(*m_targetImage)) return;
-    const float way = m_targetImage->Area().Size.x * std::clamp(m_targetImage->fillAmount, 0.f, 1.f);
-    Owner().Rect->Position = {m_targetImage->fillMethod == engine::Fill::Right ? way : -way, 0};
+    const float width = m_targetImage->Area().Size.x * std::clamp(m_targetImage->fillAmount, 0.f, 1.f);
+    Owner().Rect->Position = {m_targetImage->fillMethod == engine::Fill::Right ? width : -width, 0};
 }
 
 void Rotate::OnStart() {

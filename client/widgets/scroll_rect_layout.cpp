@@ -30,16 +30,16 @@ vec2 ScrollRectEx::GetItemSize(int32_t index) {
 void ScrollRectEx::MovePos(vec2& position, vec2 size, vec2 nextSize) const {
     constexpr float Rounding = 0.01f;
     const int along = Axis(), across = 1 - along;
-    const vec2 way(1, -1); // right and down
+    const vec2 direction(1, -1); // right and down
     if (!IsGrid()) {
-        position[along] += way[along] * (size[along] + m_padding[along]);
+        position[along] += direction[along] * (size[along] + m_padding[along]);
         return;
     }
-    position[across] += way[across] * (size[across] + m_padding[across]);
+    position[across] += direction[across] * (size[across] + m_padding[across]);
     const float used = std::abs(position[across]);
     if (used < m_viewSize[across] && used + nextSize[across] <= m_viewSize[across] + Rounding) return;
     position[across] = 0;
-    position[along] += way[along] * (size[along] + m_padding[along]);
+    position[along] += direction[along] * (size[along] + m_padding[along]);
 }
 
 void ScrollRectEx::EnsureItemRect(int32_t index) {
