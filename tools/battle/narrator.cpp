@@ -16,15 +16,15 @@ using namespace sim;
 void Narrator::OnEvent(const SimEventBase& event) {
     if (event.Id != EventKdaBillboard::ID) return;
     const auto& kill = static_cast<const EventKdaBillboard&>(event);
-    Say(common::Format("{0} {1} {2}", Name(kill.Killer), kill.IsFall ? "downs" : "kills", Name(kill.Victim)));
+    Print(common::Format("{0} {1} {2}", Name(kill.Killer), kill.IsFall ? "downs" : "kills", Name(kill.Victim)));
 }
 
 void Narrator::Tick() {
     Frame& frame = m_battle.Frame();
     if (m_battle.Status() != m_status) {
         m_status = m_battle.Status();
-        Say("-- " + std::string(m_status) + " --");
-        if (frame.GameStatus() == GameStatus::End && !m_buffs.empty()) Say("Buffs: " + Listed(m_buffs).substr(2));
+        Print("-- " + std::string(m_status) + " --");
+        if (frame.GameStatus() == GameStatus::End && !m_buffs.empty()) Print("Buffs: " + Listed(m_buffs).substr(2));
     }
     CountBuffs();
     if (frame.GameStatus() != GameStatus::Gaming || frame.Number() % 300 != 0) return;
@@ -37,12 +37,12 @@ void Narrator::Tick() {
         teams.insert(squad->Flag);
     }
     const PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
-    Say(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()),
-                       circle ? circle->CurrRadius.ToInt() : 0) +
-        Monsters());
+    Print(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()),
+                         circle ? circle->CurrRadius.ToInt() : 0) +
+          Monsters());
 }
 
-void Narrator::Say(const std::string& line) {
+void Narrator::Print(const std::string& line) {
     const int seconds = m_battle.Frame().Number() / m_battle.Frame().UpdateRate();
     std::printf("%2d:%02d  %s\n", seconds / 60, seconds % 60, line.c_str());
     std::fflush(stdout);

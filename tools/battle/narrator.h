@@ -15,7 +15,7 @@ class Narrator {
     void Tick();
 
   private:
-    void Say(const std::string& line);
+    void Print(const std::string& line);
     std::string Monsters(); // living NPCs, counted by kind
     void CountBuffs();
     static std::string Listed(const std::map<std::string, int>& counts); // ", 3 x Dock crab, 1 x Marsh hound"

@@ -32,10 +32,10 @@ struct Hands {
         Touch(what, id, at);
         Play(1);
     }
-    void Push(int id, vec2 from, vec2 way) {
+    void Push(int id, vec2 from, vec2 offset) {
         Finger(SDL_FINGERDOWN, id, from);
-        Finger(SDL_FINGERMOTION, id, from + way / 2.f);
-        Finger(SDL_FINGERMOTION, id, from + way);
+        Finger(SDL_FINGERMOTION, id, from + offset / 2.f);
+        Finger(SDL_FINGERMOTION, id, from + offset);
     }
     void Save(const char* name) {
         App.DrawsPixels = true;

@@ -50,14 +50,14 @@ DelayedConnection::~DelayedConnection() {
     if (auto* app = engine::Application::Current()) app->OnAdvance.RemoveOwner(this);
 }
 
-void DelayedConnection::Put(std::deque<Message>& way, uint8_t code, std::span<const std::byte> message) {
-    way.push_back({m_now + m_roundTrip * 500, code, {message.begin(), message.end()}});
+void DelayedConnection::Put(std::deque<Message>& queue, uint8_t code, std::span<const std::byte> message) {
+    queue.push_back({m_now + m_roundTrip * 500, code, {message.begin(), message.end()}});
 }
 template <class Fn>
-void DelayedConnection::Take(std::deque<Message>& way, const Fn& call) {
-    while (!way.empty() && way.front().Due <= m_now) {
-        const Message next = std::move(way.front());
-        way.pop_front();
+void DelayedConnection::Take(std::deque<Message>& queue, const Fn& call) {
+    while (!queue.empty() && queue.front().Due <= m_now) {
+        const Message next = std::move(queue.front());
+        queue.pop_front();
         call(next);
     }
 }

@@ -23,9 +23,9 @@ class DelayedConnection {
     };
     class Communicator;
     void Advance(double seconds);
-    void Put(std::deque<Message>& way, uint8_t code, std::span<const std::byte> message);
+    void Put(std::deque<Message>& queue, uint8_t code, std::span<const std::byte> message);
     template <class Fn>
-    void Take(std::deque<Message>& way, const Fn& call);
+    void Take(std::deque<Message>& queue, const Fn& call);
 
     std::unique_ptr<lockstep::SessionRelay> m_relay; // of the current battle
     std::deque<Message> m_toRelay, m_toPlayer;

@@ -122,10 +122,10 @@ struct Scene {
 
 constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, Ability{990, 624}, WatchNext{1111, 645};
 
-void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
+void Push(glm::vec2 stick, glm::vec2 offset, int picture, int from, int to) {
     if (picture == from) Touch(SDL_FINGERDOWN, 2, stick);
-    if (picture >= from && picture < to) Touch(SDL_FINGERMOTION, 2, stick + way * (picture == from ? 0.5f : 1.f));
-    if (picture == to) Touch(SDL_FINGERUP, 2, stick + way);
+    if (picture >= from && picture < to) Touch(SDL_FINGERMOTION, 2, stick + offset * (picture == from ? 0.5f : 1.f));
+    if (picture == to) Touch(SDL_FINGERUP, 2, stick + offset);
 }
 
 void DrawSubmachineGun(sim::Frame& frame) {
@@ -384,9 +384,9 @@ std::vector<Scene> Scenes() {
              [](sim::Frame& frame) {
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
-                 const lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, 0);
+                 const lockstep::FixedVector3 direction(centre.X > 0 ? -1 : 1, 0, 0);
                  frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position =
-                     centre + way * (circle.CurrRadius - 12);
+                     centre + direction * (circle.CurrRadius - 12);
                  client::GameData::BattleOpenPoisonTip = true; // the tip for beginners
              },
          .Act =

@@ -152,10 +152,10 @@ void TakeControls(Player& player) {
     player.Save("bag");
     client::KnapsackControl::Hide();
     player.Play(0.5);
-    auto hold = [&player](client::Joystick& stick, glm::vec2 way, const char* name) {
+    auto hold = [&player](client::Joystick& stick, glm::vec2 offset, const char* name) {
         stick.Press(1, {0, 0});
-        stick.DragTo(1, way / 2.f);
-        stick.DragTo(1, way);
+        stick.DragTo(1, offset / 2.f);
+        stick.DragTo(1, offset);
         player.Play(0.3);
         player.Save(name);
         stick.Cancel();
@@ -199,12 +199,13 @@ void TakeSigns(Player& player) {
 // Moves the hero to the place with the most props.
 void TakeLoot(Player& player) {
     const sim::PropNode* richest = nullptr;
-    int most = 0;
+    int maxCount = 0;
     for (const auto& nodes : sim::FrameExtensions::AllPropNode(player.Frame()))
         for (auto&& [key, node] : nodes)
-            if (const int count = int(player.Frame().Resolve(node.Props).Count()); node.NodeId != 0 && count > most) {
+            if (const int count = int(player.Frame().Resolve(node.Props).Count());
+                node.NodeId != 0 && count > maxCount) {
                 richest = &node;
-                most = count;
+                maxCount = count;
             }
     if (!richest) return;
     player.Frame().Get<lockstep::Pose3D>(player.Self()).Position = lockstep::FromXZ(richest->Vector2);

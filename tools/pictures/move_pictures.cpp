@@ -167,8 +167,9 @@ void DrawRun(engine::Application& app, glm::vec3 middle, bool isAiming, const st
     constexpr int Frames = 20;
     for (int frame = 0; frame <= Frames; ++frame) {
         for (int i = 0; i < MovesInRow; ++i) {
-            const float way = glm::radians(float(i) * 45), left = float(Frames - frame) / 30 * 4.8f;
-            made[size_t(i)]->Position = Place(middle, size_t(i)) - glm::vec3(std::sin(way), 0, std::cos(way)) * left;
+            const float angle = glm::radians(float(i) * 45), left = float(Frames - frame) / 30 * 4.8f;
+            made[size_t(i)]->Position =
+                Place(middle, size_t(i)) - glm::vec3(std::sin(angle), 0, std::cos(angle)) * left;
             auto& animator = *made[size_t(i)]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
             animator.Set(engine::IdOfParameter("Move"), true);
             animator.Set(engine::IdOfParameter("Aiming"), isAiming);

@@ -189,9 +189,9 @@ void PrintGroups(const engine::SoundParts& groups) {
             Samples others = moment(all, from);
             for (size_t i = 0; i < Size; ++i) others[i] -= own[i];
             const auto a = bands(own), b = bands(others);
-            double most = 0;
-            for (size_t i = 0; i < Bands; ++i) most = std::max(most, a[i] / (b[i] + 1e-3));
-            over.push_back(10 * std::log10(most + 1e-6));
+            double maxRatio = 0;
+            for (size_t i = 0; i < Bands; ++i) maxRatio = std::max(maxRatio, a[i] / (b[i] + 1e-3));
+            over.push_back(10 * std::log10(maxRatio + 1e-6));
         }
         if (loud.empty()) continue;
         std::ranges::sort(loud);

@@ -68,8 +68,8 @@ int TakeWelcomePicture(const std::string& folder) {
     for (int frame = 0; frame <= Frames; ++frame) {
         for (size_t i = 0; i < heroes.size(); ++i) {
             const Runner& runner = runners[i];
-            const float way = glm::radians(runner.Angle), left = float(Frames - frame) / 30 * 4.8f;
-            heroes[i]->Position = runner.Place - glm::vec3(std::sin(way), 0, std::cos(way)) * left;
+            const float angle = glm::radians(runner.Angle), left = float(Frames - frame) / 30 * 4.8f;
+            heroes[i]->Position = runner.Place - glm::vec3(std::sin(angle), 0, std::cos(angle)) * left;
             auto& animator = *heroes[i]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
             animator.Set(engine::IdOfParameter("Move"), true);
             if (frame == Frames / 2) animator.Play("Move", 0, runner.Step);

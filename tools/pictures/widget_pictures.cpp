@@ -82,10 +82,10 @@ void FillValues(Object& page) {
         head.UpdateImg(801001 + i, frames[i]);
     }
     On<UiFruitPriceItem>(page, "Roll").PlaySlots(60, {});
-    float most = 1;
+    float amount = 1;
     for (const char* name : {"Health1", "Health2", "Health3"}) {
-        On<UIHealthPoint>(page, name).UpdateScaleAmountValue(most, true);
-        most *= 2.5f;
+        On<UIHealthPoint>(page, name).UpdateScaleAmountValue(amount, true);
+        amount *= 2.5f;
     }
     for (const char* name : {"Bubble1", "Bubble2"}) On<ImageTextUIAdapter>(page, name).UpdateTextAndImageAdapter();
 }

@@ -245,8 +245,8 @@ void DUVAgent::RewardAim(const EventBulletEvent& event) {
     constexpr FixedNum Near = FixedNum::FromRaw(654); // about 0.01
     bool isOnTarget = false;
     if (target && own) {
-        const FixedVector2 way = target->Position.XZ() - own->Position.XZ();
-        isOnTarget = way.Length() - Dot(way, event.Bullet.WeaponDirection) <= Near;
+        const FixedVector2 offset = target->Position.XZ() - own->Position.XZ();
+        isOnTarget = offset.Length() - Dot(offset, event.Bullet.WeaponDirection) <= Near;
     }
     AddReward(isOnTarget ? m_settings.m_AimSuccessReward : -0.1f);
     m_isAimRewarded = true;

@@ -187,10 +187,10 @@ void Perspective::ToRelative(std::span<const float> seen, std::span<const uint8_
         allowed[size_t(i)] = IsAllowed(mask, StateMask + size_t(choice.State)) &&
                              (choice.Aim < 0 || IsAllowed(mask, AimMask + size_t(choice.Aim)));
     }
-    uint8_t* ways = &allowed[ActionChoiceCount];
-    ways[0] = IsAllowed(mask, MoveMask);
+    uint8_t* moves = &allowed[ActionChoiceCount];
+    moves[0] = IsAllowed(mask, MoveMask);
     for (int i = 0; i < SectorCount; ++i)
-        ways[i + 1] = IsAllowed(mask, MoveMask + 1 + size_t(Split(view.Ahead + SectorDegrees * float(i)).Sector));
+        moves[i + 1] = IsAllowed(mask, MoveMask + 1 + size_t(Split(view.Ahead + SectorDegrees * float(i)).Sector));
     std::fill(allowed.begin() + ActionChoiceCount + kd_MoveState_Count, allowed.end(), uint8_t(1));
 }
 
@@ -203,9 +203,9 @@ void Perspective::ToActions(std::span<const float> seen, std::span<const uint8_t
     actions.Discrete[kd_FsmState_Index] = choice.State;
     actions.Discrete[kd_AimState_Index] = aim;
 
-    const int way = answer[MoveBranch];
-    const InSector move = Split(view.Ahead + SectorDegrees * float(way - 1));
-    actions.Discrete[kd_MoveState_Index] = way ? move.Sector + 1 : kd_MoveState_Idle;
+    const int direction = answer[MoveBranch];
+    const InSector move = Split(view.Ahead + SectorDegrees * float(direction - 1));
+    actions.Discrete[kd_MoveState_Index] = direction ? move.Sector + 1 : kd_MoveState_Idle;
     actions.Continuous[kc_Move] = move.Within;
 
     // If the mask doesn't allow the sector, aim at the nearest edge of the enemy's sector.

@@ -36,8 +36,8 @@ FixedVector3 DUVAgent::GetRandomPos(sim::Frame& frame, FixedVector3 position, fl
     const float half = std::abs(maxRange - minRange) / 2;
     const NavigationMesh* mesh = frame.Map() ? frame.Map()->FindNavMesh("NavMesh") : nullptr;
     if (half <= 0 || !mesh) return position;
-    const Vec2 way = TrainingUtils::PolarToCartesian2D((minRange + maxRange) / 2, m_body.Random() * 360);
-    const FixedVector3 centre = position + FromXZ(ToSim(way));
+    const Vec2 offset = TrainingUtils::PolarToCartesian2D((minRange + maxRange) / 2, m_body.Random() * 360);
+    const FixedVector3 centre = position + FromXZ(ToSim(offset));
     FixedVector3 point;
     return mesh->FindRandomPoint(centre, FromFloat(half), frame.Rng(), NavRegionMask::Default(), &point) ? point
                                                                                                          : position;

@@ -54,8 +54,8 @@ void RaycastSensor::Receive(int index, const sim::EventRaycastResult& result) {
     output.HasHit = hit >= 0;
     output.Start = ToFloats(toWorld(start));
     output.End = ToFloats(hit >= 0 ? result.Hit[hit].Point : toWorld(end));
-    const Vec3 way{output.End.X - output.Start.X, output.End.Y - output.Start.Y, output.End.Z - output.Start.Z};
-    output.Distance = std::sqrt(way.X * way.X + way.Y * way.Y + way.Z * way.Z);
+    const Vec3 delta{output.End.X - output.Start.X, output.End.Y - output.Start.Y, output.End.Z - output.Start.Z};
+    output.Distance = std::sqrt(delta.X * delta.X + delta.Y * delta.Y + delta.Z * delta.Z);
 }
 
 int RaycastSensor::Write(learning::ObservationWriter& writer) {

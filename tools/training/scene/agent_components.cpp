@@ -119,8 +119,8 @@ float DUVAgentComponent::Random() { return engine::Random::Value(); }
 struct TestAgent::Asker : learning::Agent {
     using Agent::Agent;
     struct Voice : learning::Actuator {
-        const learning::ActionSpec Says{1, {}};
-        const learning::ActionSpec& Spec() const override { return Says; }
+        const learning::ActionSpec OneValue{1, {}};
+        const learning::ActionSpec& Spec() const override { return OneValue; }
         std::string_view Name() const override { return "Voice"; }
         void Receive(const learning::Actions& actions) override {
             common::SimLog::Info("TestAgent ContinuousActions->{0}", actions.Continuous[0]);
