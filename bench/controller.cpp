@@ -17,7 +17,7 @@ constexpr int Side = 200;
 
 SimMap Town() {
     std::mt19937 random(7);
-    auto part = [&](double most) { return double(random()) / 4294967296.0 * most; };
+    auto part = [&](double limit) { return double(random()) / 4294967296.0 * limit; };
     std::vector<GroundBox> boxes;
     for (int i = 0; i < 2000; ++i) {
         const double x = part(Side) - Side / 2, z = part(Side) - Side / 2, wide = 0.3 + part(1.5);
@@ -31,15 +31,16 @@ void Step(benchmark::State& state, bool isPressed) {
     const SimMap map = Town();
     Battle battle({}, 1, &map);
     std::vector<EntityHandle> people;
-    std::vector<FixedVector3> ways;
+    std::vector<FixedVector3> directions;
     for (int i = 0; i < 60; ++i) {
         people.push_back(battle.Character(-1, 1, {i % 8 * 20 - 70, 0, i / 8 * 20 - 70}));
-        ways.push_back(FixedVector3{i % 7 - 3, 0, i % 5 - 2}.Normalized());
+        directions.push_back(FixedVector3{i % 7 - 3, 0, i % 5 - 2}.Normalized());
         Pose3D& pose = battle.Frame.Get<Pose3D>(people.back());
         Movable& movable = battle.Frame.Get<Movable>(people.back());
         battle.Context.Physics().Step(battle.Frame);
         for (int k = 0; isPressed && k < 300; ++k)
-            AvatarControllerUtils::GeneralMove(battle.Frame, people.back(), movable, pose.Position, 4, ways.back());
+            AvatarControllerUtils::GeneralMove(battle.Frame, people.back(), movable, pose.Position, 4,
+                                               directions.back());
     }
     battle.Context.Physics().Step(battle.Frame);
     size_t i = 0;
@@ -47,7 +48,7 @@ void Step(benchmark::State& state, bool isPressed) {
         const EntityHandle entity = people[i % 60];
         FixedVector3 position = battle.Frame.Get<Pose3D>(entity).Position;
         benchmark::DoNotOptimize(AvatarControllerUtils::GeneralMove(
-            battle.Frame, entity, battle.Frame.Get<Movable>(entity), position, 4, ways[i++ % 60]));
+            battle.Frame, entity, battle.Frame.Get<Movable>(entity), position, 4, directions[i++ % 60]));
     }
 }
 BENCHMARK_CAPTURE(Step, Free, false);

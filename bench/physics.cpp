@@ -39,7 +39,7 @@ class Ground {
         return {FixedNum::FromRaw(x), height, FixedNum::FromRaw(z)};
     }
 
-    int Below(int most) { return int(m_random() % uint32_t(most)); }
+    int Below(int limit) { return int(m_random() % uint32_t(limit)); }
 
   private:
     FixedQuaternion Turn() {

@@ -26,8 +26,8 @@ struct Rule : learning::Decider {
             const std::span<int32_t> action = table.ActionsOf(row).Discrete;
             action[0] = mask[1];
             action[1] = 0;
-            for (int way : {1, 2 + Count / 8 % 2 * 10, 4, 10})
-                if (mask[size_t(11 + way)]) action[1] = way;
+            for (int move : {1, 2 + Count / 8 % 2 * 10, 4, 10})
+                if (mask[size_t(11 + move)]) action[1] = move;
             action[2] = 3;
         }
         return true;

@@ -39,9 +39,9 @@ int main() {
     UIInputControl::Instance->Owner().SetActive(true);
     BattleIndicator::Root()->SetActive(true);
     const double resting = tools::MedianSeconds(frame);
-    auto push = [](Joystick& stick, glm::vec2 way) {
+    auto push = [](Joystick& stick, glm::vec2 direction) {
         stick.Press(7, glm::vec2(0));
-        stick.DragTo(7, way * stick.movableRadius);
+        stick.DragTo(7, direction * stick.movableRadius);
     };
     push(*UIMoveControl::Instance->joystick, {0, 1});
     push(*UIAttackControl::Instance->joystick, {.6f, .8f});

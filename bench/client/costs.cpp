@@ -188,8 +188,8 @@ int main(int count, char** texts) {
         for (size_t part = 0; part < PartCount; ++part) shares[part].push_back(share[part]);
     }
     std::printf("| | copies of 1 MiB | at most |\n|---|---|---|\n");
-    auto print = [&](const char* what, double seconds, const char* most) {
-        std::printf(seconds / copy < 100 ? "| %s | %.1f | %s |\n" : "| %s | %.0f | %s |\n", what, seconds / copy, most);
+    auto print = [&](const char* what, double seconds, const char* max) {
+        std::printf(seconds / copy < 100 ? "| %s | %.1f | %s |\n" : "| %s | %.0f | %s |\n", what, seconds / copy, max);
     };
     print("a tick of 22 players", tools::Median(ticks), "");
     print("a frame without a tick", tools::Median(frames), "40");

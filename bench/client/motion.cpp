@@ -29,6 +29,6 @@ int main(int count, char** arguments) {
         std::printf(" |");
         for (const auto& turn : tests::RoughWalk::Turns) std::printf(" %3.0f", walk.TurnMs(turn));
         std::printf(" | %d %d | %.3f %.3f | %.2f\n", walk.Jumps(1.4, 24.9, true), walk.Jumps(2, 30, false),
-                    walk.Way(9.9, 10.4), walk.Error(2, 5.9), walk.LargestStep(walk.KnockStanding, 26));
+                    walk.Distance(9.9, 10.4), walk.Error(2, 5.9), walk.LargestStep(walk.KnockStanding, 26));
     }
 }

@@ -56,9 +56,9 @@ TEST(Duels, HeroesAreBalancedForSkilledPlayers) {
                        .Won;
         heroes.emplace(won / double(all.size()), hero.Id);
     }
-    const auto& [least, worst] = *heroes.begin();
-    const auto& [most, best] = *heroes.rbegin();
-    EXPECT_LT(most, 1.3 * least) << best << " wins " << most << ", " << worst << " " << least;
+    const auto& [lowest, worst] = *heroes.begin();
+    const auto& [highest, best] = *heroes.rbegin();
+    EXPECT_LT(highest, 1.3 * lowest) << best << " wins " << highest << ", " << worst << " " << lowest;
 }
 
 // A bot attacks an enemy in sight from the first second of the fight, even slightly beyond its gun's range, and doesn't
@@ -108,12 +108,12 @@ double FirstMeeting(const std::string& map, int team, int players) {
 TEST(Duels, EnemiesMeetSomeSecondsAfterTheStart) {
     const struct {
         const char* Map;
-        int Team, Players, Most;
+        int Team, Players, MaxSeconds;
     } modes[] = {{"Harbour", 1, 21, 45}, {"Harbour", 3, 21, 50}, {"Quarry", 1, 12, 20}, {"Orchard", 5, 10, 20}};
     for (const auto& mode : modes) {
         const double seconds = FirstMeeting(mode.Map, mode.Team, mode.Players);
         EXPECT_GT(seconds, 7) << mode.Map << " " << mode.Team;
-        EXPECT_LT(seconds, mode.Most) << mode.Map << " " << mode.Team;
+        EXPECT_LT(seconds, mode.MaxSeconds) << mode.Map << " " << mode.Team;
     }
 }
 

@@ -305,10 +305,10 @@ TEST(Joining, PeersCannotTakeOverConnectedPlayers) {
         options.Humans = 2;
         tools::LocalBattle battle(options);
         while (battle.Status() != "Gaming") battle.Tick();
-        bool isSaid = false;
+        bool isSent = false;
         battle.Steer = [&](TickInputs& inputs) {
             if (c.IsGone) inputs.Players[0] = {};
-            if (std::exchange(isSaid, true)) return;
+            if (std::exchange(isSent, true)) return;
             inputs.Players[1].Data = RuntimePlayer::ToByteArray(battle.JoinDataOf(0));
             auto actor = std::as_bytes(std::span(&c.Actor, 1));
             inputs.Players[1].Data.insert(inputs.Players[1].Data.end(), actor.begin(), actor.end());

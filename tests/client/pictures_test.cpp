@@ -24,9 +24,9 @@ TEST(Pictures, BattleStaysWithinDrawCallLimits) {
         }
     EXPECT_GE(pictures, 5);
     const auto figures = common::JsonDocument::Load((folder / "figures.json").string());
-    for (auto [name, most] :
+    for (auto [name, limit] :
          {std::pair("draws", 150), {"hudDraws", 5}, {"triangles", 250000}, {"engineAllocations", 0}})
-        EXPECT_LE(figures.Root().At(name).AsDouble(), most) << name;
+        EXPECT_LE(figures.Root().At(name).AsDouble(), limit) << name;
     fs::remove_all(folder);
 }
 

@@ -59,18 +59,18 @@ struct Solid {
     }
     double Size() const { return Shape == ColliderShape::Box ? Length(Half) : Radius + Axis; }
     // The line's smallest distance to the solid, and the position along the line at which it enters.
-    std::pair<double, double> Cast(Vector start, Vector way) const {
+    std::pair<double, double> Cast(Vector start, Vector delta) const {
         double low = 0, high = 1;
         for (int i = 0; i < 60; ++i) {
             double a = low + (high - low) / 3, b = high - (high - low) / 3;
-            (Distance(start + way * a) <= Distance(start + way * b) ? high : low) =
-                Distance(start + way * a) <= Distance(start + way * b) ? b : a;
+            (Distance(start + delta * a) <= Distance(start + delta * b) ? high : low) =
+                Distance(start + delta * a) <= Distance(start + delta * b) ? b : a;
         }
-        double nearest = Distance(start + way * low);
+        double nearest = Distance(start + delta * low);
         if (Distance(start) <= 0) return {std::min(nearest, Distance(start)), 0};
         high = low;
         low = 0;
-        for (int i = 0; i < 50; ++i) (Distance(start + way * ((low + high) / 2)) > 0 ? low : high) = (low + high) / 2;
+        for (int i = 0; i < 50; ++i) (Distance(start + delta * ((low + high) / 2)) > 0 ? low : high) = (low + high) / 2;
         return {nearest, high};
     }
 };
@@ -83,7 +83,7 @@ class Ground {
         m_settings.Session.Threads = threads;
         m_settings.Session.MinParallelMicros = 0;
     }
-    static int64_t Below(Draw& draw, int64_t most) { return int64_t(draw() % uint64_t(most)); }
+    static int64_t Below(Draw& draw, int64_t limit) { return int64_t(draw() % uint64_t(limit)); }
     static FixedVector3 Place(Draw& draw, int64_t side, int64_t height) {
         int64_t x = Below(draw, side << 16) - (side << 15), y = Below(draw, height << 16),
                 z = Below(draw, side << 16) - (side << 15);
@@ -213,26 +213,27 @@ TEST(Physics, LineCastsAgreeWithTheReference) {
             if (i % 50 == 0) end = {start.X, -5, start.Z};
             if (i % 16 == 1) end = start + (end - start) * FixedNum::FromRaw(1000);
             HitList3D hits = ground.Cast(start, end);
-            Vector from = Real(start), way = Real(end) - from;
+            Vector from = Real(start), delta = Real(end) - from;
             for (bool isStatic : {true, false}) {
                 auto& solids = isStatic ? ground.Statics : ground.Movers;
                 for (size_t s = 0; s < solids.size(); ++s) {
                     const HitRecord3D* hit = HitOn(hits, int(s), isStatic, ground.Frame());
-                    double t = std::clamp(Dot(solids[s].Center - from, way) / std::max(Dot(way, way), 1e-12), 0.0, 1.0);
-                    if (Length(from + way * t - solids[s].Center) > solids[s].Size() + 0.01) {
+                    double t =
+                        std::clamp(Dot(solids[s].Center - from, delta) / std::max(Dot(delta, delta), 1e-12), 0.0, 1.0);
+                    if (Length(from + delta * t - solids[s].Center) > solids[s].Size() + 0.01) {
                         ASSERT_FALSE(hit);
                         continue;
                     }
-                    auto [nearest, part] = solids[s].Cast(from, way);
+                    auto [nearest, part] = solids[s].Cast(from, delta);
                     if (std::abs(nearest) < Unclear) continue;
                     ASSERT_EQ(nearest < 0, hit != nullptr) << "line " << i << " collider " << s << " " << nearest;
                     if (!hit) continue;
                     ++found;
                     Vector point = Real(hit->Point), normal = Real(hit->Normal);
                     bool inside = solids[s].Distance(from) < 0;
-                    EXPECT_LT(Length(point - from - way * Real(hit->CastDistance)), 0.002);
+                    EXPECT_LT(Length(point - from - delta * Real(hit->CastDistance)), 0.002);
                     EXPECT_NEAR(Length(normal), 1, 0.0002);
-                    EXPECT_LT(Dot(normal, way) / Length(way), 0.0001);
+                    EXPECT_LT(Dot(normal, delta) / Length(delta), 0.0001);
                     if (inside) {
                         EXPECT_EQ(hit->CastDistance.Raw, 0);
                         EXPECT_EQ(hit->Point, start);
@@ -240,7 +241,7 @@ TEST(Physics, LineCastsAgreeWithTheReference) {
                     }
                     EXPECT_NEAR(solids[s].Distance(point), 0, 0.00005);
                     EXPECT_NEAR(solids[s].Distance(point + normal * 0.01), 0.01, 0.0002);
-                    EXPECT_LT(Length(point - from - way * part), nearest < -0.01 ? 0.0005 : 0.01);
+                    EXPECT_LT(Length(point - from - delta * part), nearest < -0.01 ? 0.0005 : 0.01);
                 }
             }
             HitRecord3D first;
@@ -326,7 +327,7 @@ TEST(Physics, OverlapsAgreeWithTheReference) {
 TEST(Physics, GridDoesntChangeResults) {
     Ground::Draw draw(11);
     Ground ground;
-    auto whole = [&](int most) { return int(Ground::Below(draw, 2 * most + 1)) - most; };
+    auto whole = [&](int limit) { return int(Ground::Below(draw, 2 * limit + 1)) - limit; };
     for (int i = 0; i < 500; ++i) {
         FixedVector3 at{whole(60), 1, whole(60)},
             half{1 + int(Ground::Below(draw, 4)), 1, 1 + int(Ground::Below(draw, 3))};
@@ -514,7 +515,7 @@ TEST(Physics, RegisteredQueriesAreDeterministic) {
 TEST(Physics, ResultsAreTheSameOnAllPlatforms) {
     Ground::Draw draw(21);
     Ground ground;
-    auto raw = [&](int64_t most) { return FixedNum::FromRaw(Ground::Below(draw, 2 * most + 1) - most); };
+    auto raw = [&](int64_t limit) { return FixedNum::FromRaw(Ground::Below(draw, 2 * limit + 1) - limit); };
     auto place = [&](int64_t side) {
         FixedNum x = raw(side << 16), y = raw(2 << 16), z = raw(side << 16);
         return FixedVector3{x, y, z};

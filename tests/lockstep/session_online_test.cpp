@@ -19,7 +19,7 @@ struct Peer {
     int Period; // ms between two updates
     std::unique_ptr<SimGame> Game;
     std::mt19937 Random;
-    int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
+    int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MaxPredicted = 0;
     bool Plays = true;              // sends random inputs and commands
     int StandsUntil = 0, Stood = 0; // ms; time at which a hang ends, and how long it has lasted
     int LongestStep = INT_MAX;      // ms; longer updates are cut to this, as the game does after a long frame
@@ -98,7 +98,7 @@ class SessionOnline : public testing::Test {
     void Act(Peer& peer) {
         LockstepSession& session = *peer.Game->Session();
         peer.Stalls += session.IsStalling();
-        peer.MostPredicted = std::max(peer.MostPredicted, session.Statistics().Predicted);
+        peer.MaxPredicted = std::max(peer.MaxPredicted, session.Statistics().Predicted);
         if (session.IsPaused() || peer.Game->LocalPlayers().empty()) return;
         PlayerSlot self = peer.Game->LocalPlayers()[0];
         if (!peer.Frame().PlayerData().contains(self.Index())) {
@@ -158,10 +158,10 @@ TEST_P(SessionNetwork, PeersAgreeAndNoCommandIsLost) {
         sent += peer->JumpsSent;
         EXPECT_EQ(peer->Frame().Globals().Scores.Players, 4);
         if (c.All.Delay) {
-            EXPECT_GT(peer->MostPredicted, 2) << peer->User;
+            EXPECT_GT(peer->MaxPredicted, 2) << peer->User;
             EXPECT_GT(peer->Game->Session()->Statistics().Rollbacks, 10) << peer->User;
         }
-        EXPECT_LT(peer->MostPredicted, c.MaxPredicted) << peer->User;
+        EXPECT_LT(peer->MaxPredicted, c.MaxPredicted) << peer->User;
     }
     EXPECT_GT(sent, 50);
     EXPECT_EQ(Peers[0]->Frame().Globals().Scores.Jumps, sent);
@@ -429,7 +429,7 @@ TEST_F(SessionOnline, EveryPeerRecoversFromDisconnects) {
         SCOPED_TRACE("session " + std::to_string(seed));
         std::mt19937 random{uint32_t(seed)};
         auto faults = [&] { return Faults{int(random() % 120), int(random() % 80), int(random() % 25)}; };
-        auto between = [&](int most) { return int(random() % uint32_t(most / 5)) * 5; };
+        auto between = [&](int limit) { return int(random() % uint32_t(limit / 5)) * 5; };
         Open();
         LockstepSessionConfig config = GameConfig();
         config.InputDelay = seed % 3;

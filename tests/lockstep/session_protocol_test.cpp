@@ -270,21 +270,21 @@ TEST_F(RelayTrust, DataFloodsDontDelayCommands) {
         auto bytes = std::as_bytes(std::span(words));
         return std::vector<std::byte>(bytes.begin(), bytes.end());
     };
-    auto says = [](size_t bytes) { return std::vector<std::byte>(bytes, std::byte(9)); };
+    auto data = [](size_t bytes) { return std::vector<std::byte>(bytes, std::byte(9)); };
     for (int i = 0; i < 900; ++i) {
         const int tick = Relay.Tick() + 1;
         for (size_t p = 1; p < peers.size(); ++p) {
             const size_t much = p == 1 && i % 10 == 0 ? 1000 : 100;
             Send(peers[p],
-                 InputMessage{0, 1, 1, tick, {{uint8_t(p), {{TickInputFlags::Command, turns(true), says(much)}}}}});
+                 InputMessage{0, 1, 1, tick, {{uint8_t(p), {{TickInputFlags::Command, turns(true), data(much)}}}}});
         }
-        const std::vector<std::byte> command = says(i % 10 ? 0 : 24), way = turns(true);
+        const std::vector<std::byte> command = data(i % 10 ? 0 : 24), turn = turns(true);
         const TickInputFlags flags = command.empty() ? TickInputFlags::None : TickInputFlags::Command;
-        Send(peers[0], InputMessage{0, tick - 1, tick - 1, tick, {{0, {{flags, way, command}}}}});
+        Send(peers[0], InputMessage{0, tick - 1, tick - 1, tick, {{0, {{flags, turn, command}}}}});
         Relay.Advance(Now += 33'334);
         ASSERT_EQ(Relay.Tick(), tick);
         ASSERT_EQ(Confirmed.Ticks.back()[0].Data, command) << "the command was delayed by other peers' data";
-        for (const PlayerTickInput& input : Confirmed.Ticks.back()) ASSERT_EQ(input.Input.size(), way.size());
+        for (const PlayerTickInput& input : Confirmed.Ticks.back()) ASSERT_EQ(input.Input.size(), turn.size());
     }
     EXPECT_GT(Long, 0u) << "a few long ticks are allowed";
     EXPECT_LT(Long, 10u);
@@ -405,7 +405,7 @@ TEST_F(RelayTrust, RepeatedTicksForOnePeerAreLimited) {
 }
 
 TEST_F(RelayTrust, SlowPeersGetTheHistoryInTime) {
-    int ann = Join("ann"), seen = 1, most = 0;
+    int ann = Join("ann"), seen = 1, maxWaited = 0;
     for (; Now < 300'000'000; Relay.Advance(Now += 33'334))
         Send(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
     ann = Join("ann");
@@ -413,12 +413,12 @@ TEST_F(RelayTrust, SlowPeersGetTheHistoryInTime) {
     for (int waited = 0; seen < Relay.Tick() - 10; Relay.Advance(Now += 33'334)) {
         Whole = std::min(Whole, seen + 1023); // the peer's receive window
         waited = Whole > seen ? 0 : waited + 1;
-        most = std::max(most, waited);
+        maxWaited = std::max(maxWaited, waited);
         ASSERT_LT(waited, 100) << seen;
         seen = std::min(seen + 10, Whole);
         Send(ann, InputMessage{0, Whole, Relay.Tick(), Relay.Tick() + 1, {}});
     }
-    EXPECT_LE(most, 5) << "ticks without new data for the peer";
+    EXPECT_LE(maxWaited, 5) << "ticks without new data for the peer";
 }
 
 TEST_F(RelayTrust, SnapshotsForRejoiningPeersAreLimited) {

@@ -97,7 +97,7 @@ void Link::Send(uint8_t code, std::span<const std::byte> message, bool reliable)
 void Link::Transmit(Bytes datagram) {
     bool lost = int(m_random() % 100) < m_faults.Loss;
     int64_t delay = m_faults.Delay + (m_faults.Jitter ? int64_t(m_random() % uint32_t(m_faults.Jitter + 1)) : 0);
-    if (!lost && !IsCut) m_onTheWay.emplace(m_now + delay * 1000, std::move(datagram));
+    if (!lost && !IsCut) m_inFlight.emplace(m_now + delay * 1000, std::move(datagram));
 }
 
 void Link::Service(int64_t now, const Handler& handler) {
@@ -145,9 +145,9 @@ void Link::Service(int64_t now, const Handler& handler) {
         pending.Sent = now;
         Transmit(pending.Datagram);
     }
-    while (!m_onTheWay.empty() && m_onTheWay.begin()->first <= now) {
-        m_end->Send(m_onTheWay.begin()->second);
-        m_onTheWay.erase(m_onTheWay.begin());
+    while (!m_inFlight.empty() && m_inFlight.begin()->first <= now) {
+        m_end->Send(m_inFlight.begin()->second);
+        m_inFlight.erase(m_inFlight.begin());
     }
 }
 

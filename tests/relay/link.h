@@ -60,7 +60,7 @@ class Link {
     std::mt19937 m_random;
     // Microseconds. m_heard: when the last datagram arrived; -1: none yet.
     int64_t m_now = 0, m_heard = -1, m_pinged = -1'000'000, m_roundTrip = 50'000;
-    std::multimap<int64_t, Bytes> m_onTheWay; // delayed datagrams, by the time at which they are sent
+    std::multimap<int64_t, Bytes> m_inFlight; // delayed datagrams, by the time at which they are sent
     uint64_t m_next = 1;                      // number of the next reliable message
     std::map<uint64_t, Pending> m_unacknowledged;
     uint64_t m_expected = 1;           // number of the reliable message to receive next

@@ -34,8 +34,8 @@ class BotStrengths : public testing::Test {
         for (const wire::MatchPlayerPacket& player : room.Packet().Players)
             if (player.Art) levels.push_back(player.Strength);
         EXPECT_EQ(levels.size(), 18u);
-        const auto [least, most] = std::ranges::minmax(levels);
-        return {least, most};
+        const auto [lowest, highest] = std::ranges::minmax(levels);
+        return {lowest, highest};
     }
     BotStrengths() { All.Matches = std::make_shared<MatchRooms>(All, 0); }
     Services All{{}, Load()};

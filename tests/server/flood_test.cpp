@@ -49,9 +49,9 @@ class Flood {
   private:
     // HTTP connections: some stay silent, some send half a request, the others sign in.
     void Call() {
-        constexpr size_t Most = 3000;
+        constexpr size_t MaxCalls = 3000;
         const std::string signsIn = "POST /auth/anonymous HTTP/1.1\r\nHost: here\r\nContent-Length: 2\r\n\r\n{}";
-        if (m_calls.size() == Most) {
+        if (m_calls.size() == MaxCalls) {
             const linger none{1, 0}; // reset: else TIME_WAIT uses up the ports
             setsockopt(m_calls.front(), SOL_SOCKET, SO_LINGER, &none, sizeof none);
             close(m_calls.front());

@@ -39,8 +39,8 @@ int32_t FuzzingClient::RandomNumber() {
     return near[m_random() % std::size(near)];
 }
 
-wire::Bytes FuzzingClient::RandomBytes(size_t most) {
-    wire::Bytes bytes(m_random() % (most + 1));
+wire::Bytes FuzzingClient::RandomBytes(size_t maxSize) {
+    wire::Bytes bytes(m_random() % (maxSize + 1));
     for (std::byte& each : bytes) each = std::byte(m_random());
     return bytes;
 }

@@ -19,7 +19,7 @@ class FuzzingClient {
   private:
     int32_t RandomNumber(); // mostly a possible value
     std::string RandomText();
-    wire::Bytes RandomBytes(size_t most);
+    wire::Bytes RandomBytes(size_t maxSize);
     wire::Bytes RandomCommand(); // a valid one, with some random bytes
     template <class M>
     void SendDamaged(M message); // a session message, sometimes damaged

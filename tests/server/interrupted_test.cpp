@@ -116,8 +116,8 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
             Wait(Draw(0, 3000));
             Interrupt(interrupted);
         }
-        auto have = [&](const char* said) {
-            return m_crowd.Until([&] { return ann.Count(said) == battle && ben.Count(said) == battle; });
+        auto have = [&](const char* line) {
+            return m_crowd.Until([&] { return ann.Count(line) == battle && ben.Count(line) == battle; });
         };
         ASSERT_TRUE(have("JOINED")) << m_log << m_crowd.LastWords();
         EXPECT_EQ(ann.Printed("JOINED"), ben.Printed("JOINED")) << m_log;
@@ -145,8 +145,8 @@ TEST_F(Interrupted, FriendsStayInOneTeamAndBattle) {
             if (std::sscanf(line.c_str(), "ANSWERS %lf %lf", &after, &usual) != 2) continue;
             std::printf("%s runs %.2f s after a touch when the game has just hung, else after %.2f s\n",
                         player->Name.c_str(), after, usual);
-            const double most = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late anyway
-            EXPECT_LT(after, usual + most) << m_log;
+            const double tolerance = Setting("INTERRUPTED_BY", -1) >= 0 ? 0.5 : 5; // a busy machine is late anyway
+            EXPECT_LT(after, usual + tolerance) << m_log;
         }
 }
 

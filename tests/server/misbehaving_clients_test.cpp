@@ -224,14 +224,14 @@ TEST_F(MisbehavingClients, CantSendOversizedRequests) {
     std::string values = "[1";
     while (values.size() < 5000) values += ",1";
     httplib::Client http("127.0.0.1", Server.Port());
-    auto say = [&](const char* path, const std::string& body) {
+    auto post = [&](const char* path, const std::string& body) {
         const auto answer = http.Post(path, body, "application/json");
         return answer ? answer->status : 0;
     };
-    EXPECT_EQ(say("/analytics", "\"" + std::string(5000, 'a') + "\""), 200);
-    EXPECT_NE(say("/analytics", "\"" + std::string(9000, 'a') + "\""), 200);
-    EXPECT_EQ(say("/analytics", values + "]"), 400);
-    EXPECT_EQ(say("/report", "\"how a game has crashed\""), 200);
+    EXPECT_EQ(post("/analytics", "\"" + std::string(5000, 'a') + "\""), 200);
+    EXPECT_NE(post("/analytics", "\"" + std::string(9000, 'a') + "\""), 200);
+    EXPECT_EQ(post("/analytics", values + "]"), 400);
+    EXPECT_EQ(post("/report", "\"how a game has crashed\""), 200);
     EXPECT_NE(Server.State().find("how a game has crashed"), std::string::npos);
 }
 

@@ -41,7 +41,7 @@ class Talker {
         users = all.back().Users;
         return true;
     }
-    void Say(uint8_t word, size_t size = 80, int32_t as = 0) {
+    void Speak(uint8_t word, size_t size = 80, int32_t as = 0) {
         Client.Send(LobbyPacketType::Speech, SpeechPacket{as, {{1, std::vector<uint8_t>(size, word)}}}, false);
     }
     std::vector<SpeechPacket> Heard() {
@@ -115,8 +115,8 @@ TEST_F(Voice, StaysInTheTeamRoom) {
     EXPECT_TRUE(eve.Join(channel, eve.AskForToken(other)).empty()) << "another channel's token";
     EXPECT_EQ(eve.Join(other).size(), 1u);
 
-    eve.Say(1, 80, ann.Client.Id);
-    ann.Say(2, 80, dan.Client.Id);
+    eve.Speak(1, 80, ann.Client.Id);
+    ann.Speak(2, 80, dan.Client.Id);
     EXPECT_TRUE(bob.Hears(2, ann.Client.Id)) << "the server names the real speaker";
     EXPECT_EQ(bob.Heard().size(), 1u);
     EXPECT_TRUE(eve.Heard().empty() && dan.Heard().empty() && ann.Heard().empty());
@@ -136,7 +136,7 @@ TEST_F(Voice, StaysOnOneSideOfTheBattle) {
             EXPECT_EQ(each->AskForToken(BattleChannel(*other)).empty(), SideOf(*other) != SideOf(*each));
         EXPECT_FALSE(each->Join(BattleChannel(*each)).empty());
     }
-    for (const auto& each : All) each->Say(uint8_t(each->Client.Id));
+    for (const auto& each : All) each->Speak(uint8_t(each->Client.Id));
     int heard = 0;
     for (const auto& each : All)
         for (const auto& other : All)
@@ -158,9 +158,9 @@ TEST_F(Voice, FriendsHearEachOtherWhileOneOfThemLoads) {
     for (Talker* each : {&ann, &bob, &eve}) each->Join(team);
     EXPECT_EQ(ann.Join(BattleChannel(ann)),
               (std::vector{std::min(ann.Client.Id, bob.Client.Id), std::max(ann.Client.Id, bob.Client.Id)}));
-    ann.Say(1);
+    ann.Speak(1);
     EXPECT_TRUE(bob.Hears(1, ann.Client.Id));
-    bob.Say(2);
+    bob.Speak(2);
     EXPECT_TRUE(ann.Hears(2, bob.Client.Id));
     EXPECT_TRUE(eve.Hears(2, bob.Client.Id));
     EXPECT_EQ(eve.Heard().size(), 1u) << "whoever isn't on that side of the battle doesn't hear it";
@@ -170,7 +170,7 @@ TEST_F(Voice, FloodsReachNobody) {
     Talker &ann = *All[0], &bob = *All[1], &eve = *All[2];
     const std::string channel = OpenRoom({&ann, &bob, &eve});
     for (Talker* each : {&ann, &bob, &eve}) each->Join(channel);
-    for (const size_t size : {201, 1000, 60'000}) eve.Say(1, size);
+    for (const size_t size : {201, 1000, 60'000}) eve.Speak(1, size);
     eve.Client.Send(LobbyPacketType::Speech, SpeechPacket{}); // would cost nothing of the limit
     for (int i = 0; i < 2000; ++i) eve.Client.Send(LobbyPacketType::JoinVoice, JoinVoicePacket{std::to_string(i), "t"});
     for (std::vector<int32_t> users; users.size() != 3;) { // the server drops some packets of a flood
@@ -181,8 +181,8 @@ TEST_F(Voice, FloodsReachNobody) {
     EXPECT_TRUE(ann.Heard().empty());
     ann.Client.LobbyPackets.clear();
     const auto begun = std::chrono::steady_clock::now();
-    for (int i = 0; i < 5000; ++i) eve.Say(2);
-    bob.Say(3);
+    for (int i = 0; i < 5000; ++i) eve.Speak(2);
+    bob.Speak(3);
     EXPECT_TRUE(ann.Hears(3, bob.Client.Id));
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begun;
     EXPECT_LE(double(ann.Heard().size()), 1 + 25 + 55 * time.count()) << "the limit of a speaker";

@@ -175,7 +175,7 @@ class TestClient : HeadlessClient {
         Click("Chat");
         Expect(10, "chat", [&] { return Node(shows) != nullptr; });
     }
-    void Say(const std::string& words) {
+    void SendChat(const std::string& words) {
         OpenChat("Words");
         Write("Words", words.c_str());
         Press("Send");
@@ -184,14 +184,14 @@ class TestClient : HeadlessClient {
     void PressMessage(const std::string& words) { // presses another player's chat message
         OpenChat("World");
         Press("World"); // the chat to all
-        engine::Button* said = nullptr;
+        engine::Button* message = nullptr;
         Expect(20, "words of a friend", [&] {
             if (!Node("List")) return false;
             for (auto* item : Node("List")->AllBelow<UIChatItemView>())
-                if (item->msgText->text == words) said = item->Owner().Get<engine::Button>();
-            return said != nullptr;
+                if (item->msgText->text == words) message = item->Owner().Get<engine::Button>();
+            return message != nullptr;
         });
-        said->Click();
+        message->Click();
     }
     void Befriend(const std::string& words) {
         PressMessage(words);
@@ -375,7 +375,7 @@ class TestClient : HeadlessClient {
 const TestClient::Order TestClient::Orders[] = {
     {"create", &TestClient::CreateTeam}, {"join", &TestClient::JoinTeam}, // by the team's number
     {"leave", &TestClient::LeaveTeam},   {"kick", &TestClient::Kick},
-    {"say", &TestClient::Say},           {"befriend", &TestClient::Befriend}, // the sender of this chat message
+    {"say", &TestClient::SendChat},      {"befriend", &TestClient::Befriend}, // the sender of this chat message
     {"invite", &TestClient::Invite},     {"press", &TestClient::PressText},
     {"ready", &TestClient::GetReady},    {"fight", &TestClient::FightTogether}, // for this number of seconds
 };

@@ -42,17 +42,17 @@ TEST(BattleActuator, InputsSurviveConversionToActions) {
     Fighter f;
     f.Behaviour.SetDecider(nullptr);
     for (int degrees = 5; degrees < 360; degrees += 50) {
-        const Vec2 way = TrainingUtils::PolarToCartesian2D(1, float(degrees)), other{way.Y, -way.X};
+        const Vec2 direction = TrainingUtils::PolarToCartesian2D(1, float(degrees)), other{direction.Y, -direction.X};
         f.Body.Keys = {};
-        f.Body.Keys.Move = way;
+        f.Body.Keys.Move = direction;
         f.Body.Keys.Attack = other;
         f.Decide();
-        EXPECT_NEAR(f.Body.Held.Move.X, way.X, 1e-4f) << degrees;
+        EXPECT_NEAR(f.Body.Held.Move.X, direction.X, 1e-4f) << degrees;
         EXPECT_NEAR(f.Body.Held.Attack.Y, other.Y, 1e-4f) << degrees;
-        f.Body.Keys.Spell = way; // the ability takes precedence
+        f.Body.Keys.Spell = direction; // the ability takes precedence
         f.Decide();
         EXPECT_EQ(f.Body.Held.Type, InputType::Ability);
-        EXPECT_NEAR(f.Body.Held.Attack.X, way.X, 1e-4f) << degrees;
+        EXPECT_NEAR(f.Body.Held.Attack.X, direction.X, 1e-4f) << degrees;
     }
     f.Body.Keys = {};
     f.Body.Keys.Single = {0, 1};
@@ -92,7 +92,7 @@ TEST(BattleActuator, MovementCanBeLimitedToASector) {
     BattleActuator legs(*f.Agent, {});
     std::vector<uint8_t> allowed(size_t(legs.Spec().Choices()), 1);
     learning::ActionMask mask(legs.Spec().Branches, allowed);
-    auto ways = [&](int sector) {
+    auto freeSectors = [&](int sector) {
         legs.OnNewBattle();
         legs.UpdateMoveActionMaskValid(sector);
         legs.WriteMask(mask);
@@ -101,9 +101,9 @@ TEST(BattleActuator, MovementCanBeLimitedToASector) {
             if (mask.IsAllowed(kd_MoveState_Index, i)) free.push_back(i);
         return free;
     };
-    EXPECT_EQ(ways(4), (std::vector{4, 5, 6}));
-    EXPECT_EQ(ways(-1), (std::vector{11, 12}));
-    EXPECT_EQ(ways(12).size(), 12u) << "there is no such sector";
+    EXPECT_EQ(freeSectors(4), (std::vector{4, 5, 6}));
+    EXPECT_EQ(freeSectors(-1), (std::vector{11, 12}));
+    EXPECT_EQ(freeSectors(12).size(), 12u) << "there is no such sector";
 }
 
 TEST(BattleActuator, AttacksOnlyTowardsTargets) {

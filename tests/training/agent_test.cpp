@@ -183,8 +183,8 @@ TEST(TrainingAgent, PerspectiveRemovesRotation) {
         if (first.empty()) first = told;
         for (size_t i = 0; i < told.size(); ++i) EXPECT_NEAR(told[i], first[i], 1e-4f) << quarter << " " << i;
 
-        for (int way = 0; way < kd_MoveState_Count; ++way) {
-            const std::vector<int32_t> answer{1, way, way % 7};
+        for (int move = 0; move < kd_MoveState_Count; ++move) {
+            const std::vector<int32_t> answer{1, move, move % 7};
             std::vector<float> continuous(4);
             std::vector<int32_t> discrete(4), again(3);
             perspective.ToActions(seen, {}, answer, {continuous, discrete});

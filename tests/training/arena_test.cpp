@@ -22,8 +22,8 @@ struct Chase : learning::Decider {
             action[0] = Gathers ? mask[7] * 7 : mask[1];
             action[1] = 0;
             action[2] = 3;
-            for (int way : {1, 2, 12, 3, 11, 4, 10})
-                if (mask[size_t(11 + way)] && !action[1]) action[1] = way;
+            for (int move : {1, 2, 12, 3, 11, 4, 10})
+                if (mask[size_t(11 + move)] && !action[1]) action[1] = move;
         }
         return true;
     }

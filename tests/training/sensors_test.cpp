@@ -14,14 +14,14 @@ namespace {
 TEST(TrainingSensors, AnglesMatchTheActionSectors) {
     using namespace TrainingUtils;
     struct Case {
-        Vec2 Way;
+        Vec2 Direction;
         float Angle;
         int Sector;
     };
     for (const Case& c : {Case{{0, -1}, 0, 0}, Case{{1, 0}, 90, 3}, Case{{0, 2}, 180, 6}, Case{{-1, 0}, 270, 9},
                           Case{{-0.01f, -1}, 359.427f, 11}}) {
-        EXPECT_NEAR(NormalizePolarAngle(Cartesian2DToPolar(c.Way).Y), c.Angle, 0.01f);
-        EXPECT_EQ(SectorOf(c.Way), c.Sector);
+        EXPECT_NEAR(NormalizePolarAngle(Cartesian2DToPolar(c.Direction).Y), c.Angle, 0.01f);
+        EXPECT_EQ(SectorOf(c.Direction), c.Sector);
         const Vec2 middle = BuildAxisByAngle(0, c.Sector);
         EXPECT_EQ(SectorOf(middle), c.Sector);
     }

@@ -74,7 +74,7 @@ struct Connections {
         bool IsToServer;
         std::vector<uint8_t> Data;
     };
-    std::deque<Sent> OnTheWay;
+    std::deque<Sent> InFlight;
     std::minstd_rand Random;
     unsigned Loss = 0; // percent
 
@@ -99,12 +99,12 @@ struct Connections {
         return [this, isToServer](auto& to, Datagram datagram) {
             const bool isStale = !isToServer && to.sin_port != ClientAddress.sin_port; // the client has moved
             if (isStale || Random() % 100 < Loss) return;
-            OnTheWay.push_back({Now + Delay, isToServer, {datagram.begin(), datagram.end()}});
+            InFlight.push_back({Now + Delay, isToServer, {datagram.begin(), datagram.end()}});
         };
     }
     void Deliver() {
-        for (; !OnTheWay.empty() && OnTheWay.front().Due <= Now; OnTheWay.pop_front()) {
-            const Sent& next = OnTheWay.front();
+        for (; !InFlight.empty() && InFlight.front().Due <= Now; InFlight.pop_front()) {
+            const Sent& next = InFlight.front();
             if (!next.IsToServer)
                 Client.Receive(ServerAddress, next.Data, Now);
             else if (Server)

@@ -20,9 +20,9 @@ TEST(Movement, OwnCharacterRespondsAtOnceAndAllMoveEvenly) {
             EXPECT_LE(answers, 25);                  // ms: in the next frame
             ownJumps += walk.Jumps(1.4, 23.9, true); // also when exhausted, and along a wall
             otherJumps += walk.Jumps(2, 23.9, false);
-            EXPECT_LT(walk.Way(9.9, 10.4), 0.01f); // stands still
+            EXPECT_LT(walk.Distance(9.9, 10.4), 0.01f); // stands still
             EXPECT_LT(walk.Error(2, 5.9), 0.1f);
-            EXPECT_GT(walk.Way(2, 5.9), 15);
+            EXPECT_GT(walk.Distance(2, 5.9), 15);
         }
         EXPECT_LE(ownJumps, Walks);
         EXPECT_LE(otherJumps, 2);

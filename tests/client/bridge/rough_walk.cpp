@@ -269,28 +269,29 @@ int RoughWalk::Jumps(double from, double to, bool isOwn) const {
 }
 
 float RoughWalk::LargestStep(double from, double to) const {
-    float most = 0;
+    float largest = 0;
     for (size_t i = At(Frames, from); i < At(Frames, to); ++i)
-        most = std::max(most, glm::distance(Frames[i].Own, Frames[i - 1].Own));
-    return most;
+        largest = std::max(largest, glm::distance(Frames[i].Own, Frames[i - 1].Own));
+    return largest;
 }
 
-float RoughWalk::Way(double from, double to) const {
-    float way = 0;
-    for (size_t i = At(Frames, from); i < At(Frames, to); ++i) way += glm::distance(Frames[i].Own, Frames[i - 1].Own);
-    return way;
+float RoughWalk::Distance(double from, double to) const {
+    float distance = 0;
+    for (size_t i = At(Frames, from); i < At(Frames, to); ++i)
+        distance += glm::distance(Frames[i].Own, Frames[i - 1].Own);
+    return distance;
 }
 
 float RoughWalk::Error(double from, double to) const {
-    float most = 0;
+    float largest = 0;
     for (size_t i = At(Frames, from); i < At(Frames, to); ++i) {
         const int tick = int(Frames[i].ShownTick);
         auto a = Verified.find(tick), b = Verified.find(tick + 1);
         if (a == Verified.end() || b == Verified.end()) continue;
         const glm::vec3 truth = glm::mix(a->second, b->second, float(Frames[i].ShownTick - tick));
-        most = std::max(most, glm::distance(Frames[i].Own, truth));
+        largest = std::max(largest, glm::distance(Frames[i].Own, truth));
     }
-    return most;
+    return largest;
 }
 
 } // namespace tests

@@ -40,7 +40,7 @@ class RoughWalk {
     // Counts steps of over 1.5 times what the speed allows, except around a hitch.
     int Jumps(double from, double to, bool isOwn) const;
     float LargestStep(double from, double to) const;
-    float Way(double from, double to) const; // length of the whole way
+    float Distance(double from, double to) const; // travelled
     // The largest distance between the drawn and the verified position of the same moment.
     float Error(double from, double to) const;
 

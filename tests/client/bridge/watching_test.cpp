@@ -163,14 +163,14 @@ TEST_F(Watching, ScoutedEnemiesStayScoutedUpToALargerDistance) {
     const struct {
         int Away;
         bool IsFound;
-    } ways[] = {{12, false}, {9, true}, {12, true}, {14, false}, {12, false}};
-    for (const auto& way : ways) {
-        Put(foes[0], way.Away);
+    } steps[] = {{12, false}, {9, true}, {12, true}, {14, false}, {12, false}};
+    for (const auto& step : steps) {
+        Put(foes[0], step.Away);
         RoomData& data = *RoomData::UpdateEntityData(foes[0]);
         data.InBlindSpot = data.IsDisguise = false;
         data.InvisibleType = InvisibleType::None;
         data.InScoutRange = Sight::CheckInScoutRange(Frame(), foes[0], {self});
-        EXPECT_EQ(data.InScoutRange, way.IsFound) << way.Away;
+        EXPECT_EQ(data.InScoutRange, step.IsFound) << step.Away;
     }
 }
 

@@ -106,13 +106,13 @@ TEST_F(EffectEndurance, TwoHundredEffectsNeedFewDrawCalls) {
             effects.AddEffectSync(CameraFollow::Followed(), inst, 0, {});
             ++shown;
         }
-    int most = 0;
+    int maxDraws = 0;
     for (int i = 0; i < 10; ++i) {
         app.Frame(1 / 30.);
-        most = std::max(most, Draws());
+        maxDraws = std::max(maxDraws, Draws());
     }
-    EXPECT_GT(most, before);
-    EXPECT_LT(most, before + 180);
+    EXPECT_GT(maxDraws, before);
+    EXPECT_LT(maxDraws, before + 180);
 }
 
 TEST_F(EffectEndurance, ReusingPooledEffectsAllocatesNoMemory) {

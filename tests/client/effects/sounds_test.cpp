@@ -178,14 +178,14 @@ TEST(NamedSounds, ABattlePlaysThem) {
     EXPECT_GT(shots, 50);
     struct {
         const char* Group;
-        float Least, Most; // LUFS, of its loudest 400 ms
+        float Min, Max; // LUFS, of its loudest 400 ms
     } groups[] = {{"Shots, own", -19, -12},   {"Shots", -32, -15},      {"Hits, own", -22, -12},
                   {"Steps, own", -32, -24},   {"Music, own", -29, -20}, {"Alarms, own", -20, -13},
                   {"Ambience, own", -44, -30}};
     for (const auto& each : groups) {
         if (std::getenv("LIST_SOUNDS")) std::printf("%5.1f %s\n", double(recording.Loudness(each.Group)), each.Group);
-        EXPECT_GT(recording.Loudness(each.Group), each.Least) << each.Group;
-        EXPECT_LT(recording.Loudness(each.Group), each.Most) << each.Group;
+        EXPECT_GT(recording.Loudness(each.Group), each.Min) << each.Group;
+        EXPECT_LT(recording.Loudness(each.Group), each.Max) << each.Group;
     }
     EXPECT_LT(recording.Limited(3), 0.01f);
     if (std::getenv("LIST_SOUNDS"))

@@ -31,7 +31,7 @@ struct Downloads : testing::Test {
         m_server.Get("/cdn/(.*)", [this](const httplib::Request& request, httplib::Response& reply) {
             ++Requests;
             int running = ++m_running;
-            if (running > MostAtOnce) MostAtOnce = running;
+            if (running > MaxAtOnce) MaxAtOnce = running;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             std::string name = request.matches[1];
             if (name.starts_with("bad")) reply.status = 500;
@@ -89,7 +89,7 @@ struct Downloads : testing::Test {
     const std::string Folder =
         (std::filesystem::temp_directory_path() / ("downloads_test" + std::to_string(getpid()))).string();
     std::string Url;
-    std::atomic<int> Requests = 0, MostAtOnce = 0, Damaged = 0;
+    std::atomic<int> Requests = 0, MaxAtOnce = 0, Damaged = 0;
 
   private:
     httplib::Server m_server;
@@ -156,7 +156,7 @@ TEST_F(Downloads, RetryTwiceAndThenAbortTheBatch) {
     DownloadItems items;
     for (int i = 0; i < 12; ++i) items.push_back(Item((i == 2 ? "bad" : "c") + std::to_string(i) + ".bundle", "h"));
     EXPECT_FALSE(Load(items));
-    EXPECT_LE(MostAtOnce, Downloader::DownloadCount);
+    EXPECT_LE(MaxAtOnce, Downloader::DownloadCount);
     EXPECT_EQ(Stored("c0.bundle", "h"), "c0.bundle");
     EXPECT_EQ(Stored("bad2.bundle", "h"), "none");
     for (const char* hash : {"../../x", "a/b"}) EXPECT_FALSE(Load({Item("d.bundle", hash)})) << hash;

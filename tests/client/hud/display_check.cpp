@@ -204,9 +204,9 @@ void DisplayCheck::CheckSides(sim::Frame& frame) {
     const vec2 self = GroundOf(frame, followed);
     const float middle = own->Owner().Rect->Position.x;
     auto check = [&](const Object& sign, vec2 source, const char* what) {
-        const vec2 way = source - self;
-        if (std::abs(way.x) < Clear || std::abs(way.x) < std::abs(way.y)) return;
-        EXPECT_GT((sign.Rect->Position.x - middle) * way.x, 0) << what;
+        const vec2 offset = source - self;
+        if (std::abs(offset.x) < Clear || std::abs(offset.x) < std::abs(offset.y)) return;
+        EXPECT_GT((sign.Rect->Position.x - middle) * offset.x, 0) << what;
         ++Sides;
     };
     for (const auto* panel : engine::Scene::Find("UIGameInfo50")->AllBelow<UIOtherPlayerInfo>())
@@ -227,16 +227,16 @@ void DisplayCheck::CheckSides(sim::Frame& frame) {
         if (!data || !data->InScoutRange || data->State == sim::CombatState::Death ||
             CameraFollow::IsFlag(data->Flag, false))
             continue;
-        const vec2 way = GroundOf(frame, entity) * UIMiniMap::MapScale - center;
-        if (glm::length(way) < 20) continue;
+        const vec2 offset = GroundOf(frame, entity) * UIMiniMap::MapScale - center;
+        if (glm::length(offset) < 20) continue;
         float aside = FLT_MAX; // distance of the player's position from the direction of the nearest icon
         for (const Object* icon : marks->enemyParent->Children()) {
             const vec2 shown = icon->Rect->Position - center;
-            if (icon->IsActive() && glm::dot(shown, way) > 0)
-                aside = std::min(aside, std::abs(shown.x * way.y - shown.y * way.x) / glm::length(shown));
+            if (icon->IsActive() && glm::dot(shown, offset) > 0)
+                aside = std::min(aside, std::abs(shown.x * offset.y - shown.y * offset.x) / glm::length(shown));
         }
-        EXPECT_LT(aside, std::max(0.24f * glm::length(way), Late * UIMiniMap::MapScale))
-            << data->Name << " isn't on the map, " << glm::length(way) / UIMiniMap::MapScale << " from here";
+        EXPECT_LT(aside, std::max(0.24f * glm::length(offset), Late * UIMiniMap::MapScale))
+            << data->Name << " isn't on the map, " << glm::length(offset) / UIMiniMap::MapScale << " from here";
         ++Sides;
     }
 }

@@ -103,10 +103,10 @@ class Beginner {
         engine::Pointers::Down(Thumb, at);
         engine::Pointers::Up(Thumb, at);
     }
-    static void Push(Joystick& stick, int finger, vec2 way) {
-        if (way == vec2(0)) return stick.Release(finger);
+    static void Push(Joystick& stick, int finger, vec2 direction) {
+        if (direction == vec2(0)) return stick.Release(finger);
         if (!stick.IsHeldBy(finger)) stick.Press(finger, stick.originPosition);
-        stick.DragTo(finger, stick.originPosition + way * (stick.movableRadius - 1));
+        stick.DragTo(finger, stick.originPosition + direction * (stick.movableRadius - 1));
     }
     void Walk(vec2 to) const {
         if (!BattleNewbieData::IsShowMove()) return;
@@ -114,13 +114,13 @@ class Beginner {
         m_frame->Map()->FindNavMesh("NavMesh")->FindPath(ToSim(glm::vec3(m_at.x, 0, m_at.y)),
                                                          ToSim(glm::vec3(to.x, 0, to.y)),
                                                          lockstep::NavRegionMask::Default(), corners, 8);
-        vec2 way = to - m_at;
+        vec2 offset = to - m_at;
         for (const auto& corner : corners)
             if (const glm::vec3 at = ToScene(corner); glm::distance(m_at, vec2(at.x, at.z)) > 0.4f) {
-                way = vec2(at.x, at.z) - m_at;
+                offset = vec2(at.x, at.z) - m_at;
                 break;
             }
-        Push(*UIMoveControl::Instance->joystick, 1, glm::length(way) > 0.1f ? glm::normalize(way) : vec2(0));
+        Push(*UIMoveControl::Instance->joystick, 1, glm::length(offset) > 0.1f ? glm::normalize(offset) : vec2(0));
     }
     void TakeSomething() const {
         vec2 nearest(1000);
@@ -176,7 +176,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         beginner.ReadingTime = who == Touching ? 300 : 0;
         RandomPlayer child(1);
         std::string states;
-        int64_t mostTips = 0;
+        int64_t maxTips = 0;
         for (int i = 0; i < 30 * 320 && !result; ++i) {
             app.Frame(1 / 30.);
             if (who == Playful && i < PlayfulTicks) {
@@ -186,7 +186,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
                 beginner.Play();
             }
             if (const UINewbieControl* lessons = UINewbieControl::Find())
-                mostTips = std::max(mostTips, std::ranges::count_if(lessons->tipsNode->Children(), &Object::IsActive));
+                maxTips = std::max(maxTips, std::ranges::count_if(lessons->tipsNode->Children(), &Object::IsActive));
             const sim::Frame* frame = VorlanTools::GetFrame();
             const std::string state = std::to_string(frame ? frame->ChallengeState() : 0);
             if (!states.ends_with(state)) states += state + "@" + std::to_string(i / 30) + " " + state;
@@ -194,7 +194,7 @@ TEST_F(HudTest, FollowingTheLessonsWinsTheChallenge) {
         lockstep::SimEventDispatcher::UnsubscribeAll(&result);
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
-        EXPECT_EQ(mostTips, 1) << states;
+        EXPECT_EQ(maxTips, 1) << states;
         if (who != Playful) { // the random actions may have closed the texts
             EXPECT_EQ(beginner.HasReadAll, isEager);
             EXPECT_EQ(beginner.HasSeenRing, isEager);

@@ -37,8 +37,8 @@ using lockstep::EntityHandle, lockstep::Pose3D;
 
 static bool Covers(const GroundMark& mark, vec2 point) {
     const vec3 middle = mark.Owner().WorldPosition(), ahead = mark.Owner().Forward();
-    const vec2 way{ahead.x, ahead.z}, off = point - vec2(middle.x, middle.z);
-    const float along = glm::dot(off, way), aside = std::abs(off.x * way.y - off.y * way.x);
+    const vec2 direction{ahead.x, ahead.z}, off = point - vec2(middle.x, middle.z);
+    const float along = glm::dot(off, direction), aside = std::abs(off.x * direction.y - off.y * direction.x);
     if (mark.shape == MarkShape::Disc) return glm::length(off) <= mark.size.x / 2;
     if (mark.shape != MarkShape::Sector) return aside <= mark.size.x / 2 && std::abs(along) <= mark.size.y / 2;
     const vec2 fromTip{along + mark.size.y / 2, aside};
@@ -110,14 +110,14 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
     }
     // Puts the player's character at a random place, and the enemy in front of it, not in the fog of war. Both stand
     // still and have full health.
-    void Stand(float nearest, float farthest, float mostAside) {
+    void Stand(float nearest, float farthest, float maxAside) {
         const RoomData* seen = nullptr;
         do {
             seen = nullptr;
-            const float turn = Random(0, 6.283f), aside = Random(-mostAside, mostAside);
-            way = {std::cos(turn), std::sin(turn)};
+            const float turn = Random(0, 6.283f), aside = Random(-maxAside, maxAside);
+            direction = {std::cos(turn), std::sin(turn)};
             from = FreePlace();
-            there = from + way * Random(nearest, farthest) + vec2(-way.y, way.x) * aside;
+            there = from + direction * Random(nearest, farthest) + vec2(-direction.y, direction.x) * aside;
             if (!IsFree(there)) continue;
             for (auto [who, place] : {std::pair(self, from), {foe, there}}) {
                 auto& pose = Frame().Get<Pose3D>(who);
@@ -134,8 +134,8 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
     }
     void Push(Joystick& stick) {
         stick.Press(7, vec2(0));
-        stick.DragTo(7, way * stick.movableRadius * .5f);
-        stick.DragTo(7, way * stick.movableRadius);
+        stick.DragTo(7, direction * stick.movableRadius * .5f);
+        stick.DragTo(7, direction * stick.movableRadius);
         Play(1);
     }
     // How much of the enemy's body the indicator covers. `body`: its radius.
@@ -152,10 +152,10 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
         }
         return in == 0 ? Covered::No : in == Points ? Covered::Wholly : Covered::Partly;
     }
-    void Hold(const std::string& what, Covered said, bool wasHit) {
-        if (said == Covered::Partly) return;
+    void Hold(const std::string& what, Covered shown, bool wasHit) {
+        if (shown == Covered::Partly) return;
         ++(wasHit ? hits : misses);
-        if (wasHit == (said == Covered::Wholly)) return;
+        if (wasHit == (shown == Covered::Wholly)) return;
         wrong += common::Format("{0}: {1}; from {2}, {3} to {4}, {5}\n", what,
                                 wasHit ? "hit outside the indicator" : "covered, but missed", from.x, from.y, there.x,
                                 there.y);
@@ -163,7 +163,7 @@ class AimIndicators : public HudTest, public testing::WithParamInterface<std::st
 
     std::unique_ptr<OfflineBattleScene> battle;
     EntityHandle self, foe;
-    vec2 way{0}, from{0}, there{0};
+    vec2 direction{0}, from{0}, there{0};
     int hits = 0, misses = 0;
     std::string wrong;
     bool isShot = false;
@@ -194,14 +194,14 @@ TEST_P(AimIndicators, MatchHitsOfWeapons) {
             Joystick& stick = *UIAttackControl::Instance->joystick;
             Push(stick);
             const bool isNamed = IIndicator::IsAimTarget(foe);
-            const Covered said = isLine ? (isNamed ? Covered::Wholly : Covered::No) : Picture(.7f);
+            const Covered shown = isLine ? (isNamed ? Covered::Wholly : Covered::No) : Picture(.7f);
             const int health = HealthOf(foe);
             isShot = false;
             Play(4);
             EXPECT_TRUE(!isLine || !isNamed || std::ranges::count(WeaponLines::AimTargets(), foe)) << data.Name;
             stick.Release(7);
             Play(16);
-            Hold(common::Format("{0} {1}", data.Name, id), said, id == 11001 ? HealthOf(foe) < health : isShot);
+            Hold(common::Format("{0} {1}", data.Name, id), shown, id == 11001 ? HealthOf(foe) < health : isShot);
         }
     }
     EXPECT_LE(std::ranges::count(wrong, '\n'), 1) << "a bullet may graze a corner:\n" << wrong;
@@ -216,16 +216,17 @@ TEST_P(AimIndicators, EndAtTheNearestWall) {
     for (int walls = 0; walls < 6;) {
         const vec2 free = FreePlace();
         const float turn = Random(0, 6.283f);
-        way = {std::cos(turn), std::sin(turn)};
+        direction = {std::cos(turn), std::sin(turn)};
         lockstep::HitRecord3D hit;
-        const vec2 far = free + way * 8.f;
+        const vec2 far = free + direction * 8.f;
         if (!Frame().Context().Physics().LineCastFirst(Frame(), ToSim(vec3(free.x, 1, free.y)),
                                                        ToSim(vec3(far.x, 1, far.y)), hit, -1,
                                                        lockstep::QueryHitOptions::Statics) ||
-            !sim::StaticColliderConfig::IsResist(hit.StaticIndex) || !IsFree(ToScene(hit.Point.XZ()) + way * 1.5f))
+            !sim::StaticColliderConfig::IsResist(hit.StaticIndex) ||
+            !IsFree(ToScene(hit.Point.XZ()) + direction * 1.5f))
             continue;
-        from = ToScene(hit.Point.XZ()) - way * .45f;
-        there = ToScene(hit.Point.XZ()) + way * 1.5f;
+        from = ToScene(hit.Point.XZ()) - direction * .45f;
+        there = ToScene(hit.Point.XZ()) + direction * 1.5f;
         for (auto [who, place] : {std::pair(self, from), {foe, there}}) {
             auto& pose = Frame().Get<Pose3D>(who);
             pose.Position = ToSim(vec3(place.x, ToFloat(pose.Position.Y), place.y));
@@ -259,13 +260,13 @@ TEST_P(AimIndicators, MatchLandingPointsOfThrows) {
         Stand(2, 11, 2);
         Joystick& stick = *UIPropControl::Instance->joystick;
         const float strength = Random(.3f, 1);
-        way *= strength;
+        direction *= strength;
         Push(stick);
         const BattleIndicator& aim = *BattleIndicator::Find();
         ASSERT_TRUE(aim.anchor->Owner().IsActive()) << id;
         const vec3 mark = aim.anchor->Pos();
         const bool isValid = aim.Valid;
-        const Covered said = Picture(.5f);
+        const Covered shown = Picture(.5f);
         const int health = HealthOf(foe);
         stick.Release(7);
         vec2 end{0};
@@ -284,7 +285,7 @@ TEST_P(AimIndicators, MatchLandingPointsOfThrows) {
         if (!isValid) continue;
         EXPECT_LT(glm::distance(end, vec2(mark.x, mark.z)), .5f) << id << " thrown with strength " << strength;
         Play(2);
-        if (id == 21001) Hold("Keg bomb", said, HealthOf(foe) < health);
+        if (id == 21001) Hold("Keg bomb", shown, HealthOf(foe) < health);
     }
     EXPECT_EQ(wrong, "");
 }
@@ -300,10 +301,11 @@ TEST_P(AimIndicators, MatchHitsOfAbilities) {
             ASSERT_EQ(Frame().Get<sim::AbilityContainer>(self).Id, id);
             Joystick& stick = *UIAbilityControl::Instance->joystick;
             Push(stick);
-            const Covered said = Picture(id == 101 ? .9f : .7f);
-            if (id == 108) Frame().Get<Pose3D>(foe).Position = ToSim(vec3(from.x - way.x * 4, 0, from.y - way.y * 4));
+            const Covered shown = Picture(id == 101 ? .9f : .7f);
+            if (id == 108)
+                Frame().Get<Pose3D>(foe).Position = ToSim(vec3(from.x - direction.x * 4, 0, from.y - direction.y * 4));
             const RectIndicator& strip = *BattleIndicator::Find()->rect;
-            const vec2 to = from + way * strip.Length;
+            const vec2 to = from + direction * strip.Length;
             const int health = HealthOf(foe);
             stick.Release(7);
             Play(id == 109 ? 60 : 50);
@@ -314,8 +316,8 @@ TEST_P(AimIndicators, MatchHitsOfAbilities) {
                 EXPECT_TRUE(!isFree || glm::distance(PlaceOf(self), to) < 1)
                     << "rolled from " << from.x << ", " << from.y << " to " << PlaceOf(self).x << ", "
                     << PlaceOf(self).y << ", the indicator ends at " << to.x << ", " << to.y;
-            } else if (id != 104 || said == Covered::Wholly) // a rocket may turn to an enemy beside its path
-                Hold(name, said, HealthOf(foe) < health);
+            } else if (id != 104 || shown == Covered::Wholly) // a rocket may turn to an enemy beside its path
+                Hold(name, shown, HealthOf(foe) < health);
             for (auto [entity, turret] : Frame().All<sim::Turret>()) Frame().Destroy(entity);
         }
     }

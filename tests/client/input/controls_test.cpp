@@ -209,14 +209,14 @@ TEST_F(Controls, ShotsMatchTheAimIndicator) {
     });
     for (int i = 0; i < 40; ++i) {
         const float turn = float(i) * 2.4f;
-        const vec2 way{std::cos(turn), std::sin(turn)};
+        const vec2 direction{std::cos(turn), std::sin(turn)};
         Finger(SDL_FINGERDOWN, 1, Move);
-        Finger(SDL_FINGERMOTION, 1, Move + way * 60.f);
+        Finger(SDL_FINGERMOTION, 1, Move + direction * 60.f);
         Play(20);
         Finger(SDL_FINGERUP, 1, Move);
         Play(10);
         Finger(SDL_FINGERDOWN, 2, Attack);
-        Finger(SDL_FINGERMOTION, 2, Attack - way * 60.f);
+        Finger(SDL_FINGERMOTION, 2, Attack - direction * 60.f);
         for (int frame = 0; frame < 20; ++frame) {
             Play(1);
             length = frame > 3 ? BattleIndicator::Find()->rect->Length : 0;

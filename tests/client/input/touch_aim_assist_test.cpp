@@ -78,21 +78,21 @@ struct TouchAimAssist : HudTest {
         gun.Index = index;
         Play(3);
     }
-    static vec2 Way(float degrees) { // clockwise from north
+    static vec2 Direction(float degrees) { // clockwise from north
         return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
     }
     void Push(float degrees) {
         constexpr vec2 Stick{1136, 580};
-        const vec2 way = Way(degrees) * vec2(60, -60);
+        const vec2 push = Direction(degrees) * vec2(60, -60);
         const Joystick& stick = *UIAttackControl::Instance->joystick;
         if (!std::exchange(isDown, true)) {
             tools::Touch(SDL_FINGERDOWN, 2, Stick);
             Play(1);
             pressed = stick.downPos;
-            tools::Touch(SDL_FINGERMOTION, 2, Stick + way / 2.f);
+            tools::Touch(SDL_FINGERMOTION, 2, Stick + push / 2.f);
         }
         // The stick's base may have moved with the thumb. The push is relative to it.
-        tools::Touch(SDL_FINGERMOTION, 2, Stick + (stick.downPos - pressed) * vec2(1, -1) + way);
+        tools::Touch(SDL_FINGERMOTION, 2, Stick + (stick.downPos - pressed) * vec2(1, -1) + push);
         Play(1);
     }
     void Lift() {
@@ -167,15 +167,15 @@ TEST_F(TouchAimAssist, FollowsThePlayersIntention) {
         Play(30);
         return Aim();
     };
-    const auto wayTo = [this](size_t who) { return glm::degrees(std::atan2(places[who].x, places[who].y)); };
+    const auto angleTo = [this](size_t who) { return glm::degrees(std::atan2(places[who].x, places[who].y)); };
 
     // Of two enemies it selects the one closer to the thumb's direction. A moving thumb has an immediate effect.
     places = {{0.3f, 5}, {-0.8f, 5}};
-    EXPECT_NEAR(rest(0), wayTo(0), 1);
+    EXPECT_NEAR(rest(0), angleTo(0), 1);
     EXPECT_EQ(UIAttackControl::Instance->LastAutoAimTarget(), others[0]);
     Push(-8);
     EXPECT_NEAR(Aim(), -8, 1);
-    EXPECT_NEAR(rest(-8), wayTo(1), 1);
+    EXPECT_NEAR(rest(-8), angleTo(1), 1);
     Push(60);
     EXPECT_NEAR(Aim(), 60, 1) << "no assist while the thumb moves";
     EXPECT_NEAR(rest(60), 60, 0.1f) << "there is no enemy";
@@ -197,7 +197,7 @@ TEST_F(TouchAimAssist, FollowsThePlayersIntention) {
     Lift();
     isHidden = false;
     Play(10);
-    EXPECT_NEAR(rest(0), wayTo(0), 1);
+    EXPECT_NEAR(rest(0), angleTo(0), 1);
     Lift();
     Arm(16001);
     places = {{0.5f, 8}};
@@ -223,7 +223,7 @@ TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
         use.InCoolDown = true;
         use.LastUseTick = 0;
         Play(3);
-        const vec3 said = hold(Prop);
+        const vec3 indicated = hold(Prop);
         tools::Touch(SDL_FINGERUP, 2, Prop);
         vec2 end{0};
         for (int i = 0; i < 60; ++i) {
@@ -231,12 +231,12 @@ TEST_F(TouchAimAssist, AimsAPressAtTheNearestEnemy) {
             for (auto [entity, prop] : Frame().All<sim::TacticalProp>())
                 if (prop->Initiator == self) end = ToScene(Frame().Get<Pose3D>(entity).Position.XZ());
         }
-        EXPECT_LT(glm::distance(end, vec2(said.x, said.z)), 0.6f) << "must land at the aim indicator";
-        const float way = glm::distance(end, vec2(14, -14));
+        EXPECT_LT(glm::distance(end, vec2(indicated.x, indicated.z)), 0.6f) << "must land at the aim indicator";
+        const float distance = glm::distance(end, vec2(14, -14));
         if (seesFoe)
             EXPECT_LT(glm::distance(end, vec2(11, -10)), 1.5f);
         else
-            EXPECT_GT(way, 3) << "not at the character's own feet";
+            EXPECT_GT(distance, 3) << "not at the character's own feet";
     }
 
     places = {{-3, 4}};

@@ -249,13 +249,13 @@ TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
         Play(3);
         Replay(
             {{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", drag / 2.f}, {1, Drag, 1, "AttackStick", drag}});
-        const vec2 way = glm::normalize(LocalInput::GetAttackAxis(slot));
+        const vec2 direction = glm::normalize(LocalInput::GetAttackAxis(slot));
         Replay({{1, Up, 1, "AttackStick"}});
         Play(10);
-        return way;
+        return direction;
     };
-    for (const vec2 way : {vec2(1, 0), vec2(-1, 0), vec2(0, 1)})
-        EXPECT_GT(glm::dot(aim(way * 4.f, vec2(0)), way), 0.95f) << way.x << " " << way.y;
+    for (const vec2 direction : {vec2(1, 0), vec2(-1, 0), vec2(0, 1)})
+        EXPECT_GT(glm::dot(aim(direction * 4.f, vec2(0)), direction), 0.95f) << direction.x << " " << direction.y;
     EXPECT_GT(glm::dot(aim({4, 0}, {0, -80}), vec2(0, 1)), 0.95f) << "a drag";
 
     lockstep::FixedVector3 beside = own + ToSim(glm::vec3(-2, 0, 0));
@@ -640,9 +640,9 @@ TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
     Mouse(SDL_MOUSEMOTION, at);
     const auto* ability = engine::Scene::Find("AbilityStick")->Get<Joystick>();
     for (const bool isBehind : {false, true}) {
-        const vec2 way = VectorToMouse() * (isBehind ? 1.f : -0.5f);
+        const vec2 offset = VectorToMouse() * (isBehind ? 1.f : -0.5f);
         Frame().Get<lockstep::Pose3D>(foe).Position =
-            Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(way.x, 0, way.y));
+            Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(offset.x, 0, offset.y));
         Play(3);
         Mouse(SDL_MOUSEBUTTONDOWN, at);
         EXPECT_EQ(UIAttackControl::Instance->joystick->IsDown(), isBehind);

@@ -321,15 +321,15 @@ TEST_F(TeamRoom, AReconnectCorrectsAnOutdatedPlayingState) {
 // The host reports the end of a battle. If it were lost while the host is away, no member could get ready again.
 TEST_F(TeamRoom, ATeamsBattleEndsWhileTheHostIsAway) {
     Friend& guest = Invite(Create());
-    auto say = [&](LobbyPlayerState state) {
+    auto setState = [&](LobbyPlayerState state) {
         guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, 0, 0, "{}"});
         return Await([&] { return Team.GetPlayerById(guest.User.PlayerId).State == state; });
     };
-    ASSERT_TRUE(say(LobbyPlayerState::Ready));
+    ASSERT_TRUE(setState(LobbyPlayerState::Ready));
     LobbyTeamUtils::UpdateRoomData(int32_t(LobbyRoomState::Matching), {});
     ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
     FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
-    ASSERT_TRUE(say(LobbyPlayerState::Playing));
+    ASSERT_TRUE(setState(LobbyPlayerState::Playing));
     ASSERT_EQ(Team.RoomData().State, LobbyRoomState::Playing);
 
     Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
@@ -344,7 +344,7 @@ TEST_F(TeamRoom, ATeamsBattleEndsWhileTheHostIsAway) {
     ASSERT_TRUE(Await([&] { return guest.Room.HostId == guest.User.PlayerId; }));
     Team.Connect();
     EXPECT_TRUE(Await([&] { return Team.IsInRoom() && Team.RoomData().State == LobbyRoomState::Waiting; }));
-    EXPECT_TRUE(say(LobbyPlayerState::Ready));
+    EXPECT_TRUE(setState(LobbyPlayerState::Ready));
 }
 
 TEST_F(TeamRoom, DisposeEndsPendingRequests) {

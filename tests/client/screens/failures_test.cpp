@@ -91,7 +91,7 @@ class MatchSearch : public LobbyClient {
 
 TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
     const struct {
-        const char *Rule, *Picture, *Says;
+        const char *Rule, *Picture, *Message;
     } cases[] = {
         {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "took too long"},
         {R"({"On": "/match/ticket/create", "Do": "refuse", "Times": 1,
@@ -101,12 +101,12 @@ TEST_F(FailureTest, AFailedMatchReturnsToTheLobby) {
         {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "took too long"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Rule);
-        ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // the message of the case before
+        ASSERT_TRUE(Until([&] { return !Reads(each.Message); })); // the message of the case before
         Server.Admin(each.Rule);
         // Otherwise the client would rejoin the room.
         Server.Admin(R"({"On": "/match/room/check", "Do": "refuse", "Times": 0})");
         Press("Play");
-        ASSERT_TRUE(Until([&] { return Reads(each.Says); }, 20'000)) << Log;
+        ASSERT_TRUE(Until([&] { return Reads(each.Message); }, 20'000)) << Log;
         Draw(each.Picture);
         if (Reads(Lost)) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
         ASSERT_TRUE(Until([&] { return IsFree("Play") && IsLobbyClear(); }, 15'000)) << Log;

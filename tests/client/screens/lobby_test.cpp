@@ -112,10 +112,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     ASSERT_TRUE(Until([&] { return Node("FeedbackView") == nullptr; })) << Log;
     Press("Settings");
     EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "shown until the page has been open";
-    for (auto way : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
-        (Panel<UISet>()->*way)();
+    for (auto action : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
+        (Panel<UISet>()->*action)();
         ASSERT_TRUE(Until([] { return Reads(Localized("Common_Tips_Cancel")); })) << Log;
-        Draw(way == &UISet::OnLogOut ? "32c-logout" : "32d-delete");
+        Draw(action == &UISet::OnLogOut ? "32c-logout" : "32d-delete");
         EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
         ASSERT_TRUE(Until([] { return !Reads(Localized("Common_Tips_Cancel")); })) << Log;
     }

@@ -55,8 +55,8 @@ TEST_F(ResultTest, MasteryCountsWithinItsLevel) {
         const std::string before = mastery.masteryLevelText->text;
         mastery.Play(Note("done"));
         for (int i = 0; i < 60; ++i) {
-            const std::string now = mastery.masteryProgressText->text, most = mastery.masteryMaxText->text.substr(1);
-            EXPECT_LE(std::stoi(now), std::stoi(most)) << change;
+            const std::string now = mastery.masteryProgressText->text, maximum = mastery.masteryMaxText->text.substr(1);
+            EXPECT_LE(std::stoi(now), std::stoi(maximum)) << change;
             Step(0.02f);
         }
         EXPECT_NE(mastery.masteryLevelText->text, before);

@@ -241,8 +241,8 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(other.User.PlayerId) + "}");
     const glm::vec2 finger = MiddleOf(*Node("List"));
     engine::Pointers::Down(1, finger + glm::vec2(0, 100));
-    for (float way = 80; way >= -100; way -= 20) {
-        engine::Pointers::Move(1, finger + glm::vec2(0, way));
+    for (float y = 80; y >= -100; y -= 20) {
+        engine::Pointers::Move(1, finger + glm::vec2(0, y));
         Wait(15);
     }
     EXPECT_TRUE(Reads(Localized("Release to load")));
@@ -342,23 +342,23 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     Choose(2);
     Friend& other = AddFriend();
     const std::string name = "Player" + std::to_string(other.User.PlayerId);
-    auto say = [&](ChatMsgChannel channel, ChatContentType type, const std::string& words) {
+    auto send = [&](ChatMsgChannel channel, ChatContentType type, const std::string& words) {
         other.Ask(LobbyPacketType::OpChat,
                   ChatReqPacket{channel, GameData::UserId(), common::ToJson(ChatContent::Create(type, words))});
     };
-    say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
+    send(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
     ASSERT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
     EXPECT_TRUE(tests::Press(Localized("Friend_Accept")));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 1; })) << Log;
     for (int i = 0; i < 2; ++i) { // a friend may ask again
-        say(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
+        send(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
         ASSERT_TRUE(Await([] { return Reads("invites you"); })) << Log;
         EXPECT_TRUE(tests::Press(Localized("Common_Tips_Cancel")));
         ASSERT_TRUE(Await([] { return !Reads("invites you"); })) << Log;
     }
     Press("Chat");
     ASSERT_TRUE(Await([&] { return Node("ChatView") != nullptr; })) << Log;
-    say(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
+    send(ChatMsgChannel::Private, ChatContentType::Invite, "123456");
     ASSERT_TRUE(Await([] { return Reads("invites you"); })) << Log;
     Draw("29g-announced");
     EXPECT_FALSE(tests::FindText(Localized("Team_Join"))) << "the question waits until the chat is closed";
@@ -379,7 +379,7 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
     ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
     engine::Object& badge = *Node("Chat")->FindBelow("Badge");
     EXPECT_FALSE(badge.IsActive());
-    say(ChatMsgChannel::PublicRoom, ChatContentType::Text, "Ahoy");
+    send(ChatMsgChannel::PublicRoom, ChatContentType::Text, "Ahoy");
     EXPECT_TRUE(Await([&] { return badge.IsActive(); }));
     Press("Chat");
     EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
@@ -390,7 +390,7 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
                      .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
                      .Body = R"({"userId": )" + std::to_string(GameData::UserId()) + "}"})
         .Wait();
-    say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
+    send(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
     EXPECT_FALSE(Within([&] { return Reads(name + " wants"); }, 1000)) << "above the chat";
     PressEscape();
     EXPECT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
@@ -398,25 +398,25 @@ TEST_F(TeamTest, FriendsAreInvitedByNameAndTheirMessagesMarked) {
 
 TEST_F(TeamTest, ChatHistoryStandsAboveNewMessages) {
     Friend& other = AddFriend();
-    auto say = [&](const std::string& words) {
+    auto send = [&](const std::string& words) {
         const auto heard = std::ranges::count(other.Types, LobbyPacketType::ChatMsg);
         other.Ask(LobbyPacketType::OpChat,
                   ChatReqPacket{ChatMsgChannel::PublicWorld, 0,
                                 common::ToJson(ChatContent::Create(ChatContentType::Text, words))});
         EXPECT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) > heard; })) << Log;
     };
-    say("Ahoy");
+    send("Ahoy");
     End();
     Begin();
     ASSERT_TRUE(Await([&] { return IsFree("Play") && Team().isConnect; })) << Log;
-    say("Land");
+    send("Land");
     Wait(200);
     Press("Chat");
     EXPECT_TRUE(Await([] { return Reads("Ahoy"); })) << Log;
-    std::string said;
+    std::string shown;
     for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
-        if (text->IsLive() && (text->text == "Ahoy" || text->text == "Land")) said += text->text + " ";
-    EXPECT_EQ(said, "Ahoy Land ");
+        if (text->IsLive() && (text->text == "Ahoy" || text->text == "Land")) shown += text->text + " ";
+    EXPECT_EQ(shown, "Ahoy Land ");
 }
 
 TEST_F(TeamTest, FriendRequestsAreShownOneAfterTheOther) {

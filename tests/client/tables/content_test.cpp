@@ -223,7 +223,7 @@ TEST_F(GameContent, HasAllReferencedTexts) {
 // a capital letter.
 TEST_F(GameContent, HasAllMessagesOfTheServer) {
     const std::regex sentence(R"re("([A-Z][a-z']* [^"{]*[^" {])")re");
-    std::set<std::string> said;
+    std::set<std::string> messages;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder() + "/../server")) {
         if (file.path().extension() != ".cpp" && file.path().extension() != ".h") continue;
         std::ifstream stream(file.path());
@@ -231,11 +231,11 @@ TEST_F(GameContent, HasAllMessagesOfTheServer) {
             line.resize(std::min(line.size(), line.find("// ")));
             if (line.find("Log::") != line.npos || line.find("throw ") != line.npos) continue;
             for (std::sregex_iterator each(line.begin(), line.end(), sentence), end; each != end; ++each)
-                if (!HasText(*said.insert((*each)[1]).first))
+                if (!HasText(*messages.insert((*each)[1]).first))
                     ADD_FAILURE() << file.path() << ": Packages/Texts have no \"" << (*each)[1] << "\"";
         }
     }
-    EXPECT_TRUE(said.contains("This name is taken.")) << "the search pattern is out of date";
+    EXPECT_TRUE(messages.contains("This name is taken.")) << "the search pattern is out of date";
 }
 
 TEST_F(GameContent, HasAllTextsInEachLanguage) {

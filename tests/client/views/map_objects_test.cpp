@@ -150,15 +150,15 @@ TEST_F(MapObjects, MapPartsAreLoadedOnceWhenThePlayerIsNear) {
     const struct {
         int X, Z;
         size_t Made;
-    } ways[] = {
+    } steps[] = {
         {205, 225, 0}, {205, 190, 0}, {205, 210, 1}, {0, 0, 1}, {205, 210, 1}}; // loaded only within both shapes
-    for (const auto& way : ways) {
-        place = {way.X, 0, way.Z};
+    for (const auto& step : steps) {
+        place = {step.X, 0, step.Z};
         chunk.Get<GameSceneAssetLoad>()->CheckIn();
         place = home;
         Play(3);
-        EXPECT_EQ(chunk.Children().size(), way.Made) << way.X << ", " << way.Z;
-        EXPECT_EQ(GameSceneAssetLoad::HasLoadEnd(), way.Made > 0);
+        EXPECT_EQ(chunk.Children().size(), step.Made) << step.X << ", " << step.Z;
+        EXPECT_EQ(GameSceneAssetLoad::HasLoadEnd(), step.Made > 0);
     }
 }
 
@@ -216,15 +216,15 @@ TEST_F(MapObjects, RoundRoofsOpenAboveThePlayer) {
     const struct {
         float Away;
         bool IsOpen;
-    } ways[] = {{6, false}, {2, true}, {3.5f, true}, {5, false}, {3.5f, false}};
+    } steps[] = {{6, false}, {2, true}, {3.5f, true}, {5, false}, {3.5f, false}};
     for (int ticks : {1, 2}) // at a low frame rate, no building may be skipped
-        for (const auto& way : ways) {
-            for (engine::Object* made : huts) made->Position = place + glm::vec3(way.Away, 0, 0);
+        for (const auto& step : steps) {
+            for (engine::Object* made : huts) made->Position = place + glm::vec3(step.Away, 0, 0);
             Play(12, ticks); // each building is checked every ten ticks
             for (engine::Object* made : huts) {
-                EXPECT_EQ(made->Find("Top")->IsActive(), !way.IsOpen) << way.Away;
-                EXPECT_EQ(made->Find("Rooms")->IsActive(), way.IsOpen) << way.Away;
-                EXPECT_EQ(BuildingView::IsCovered(made->Position), !way.IsOpen) << way.Away;
+                EXPECT_EQ(made->Find("Top")->IsActive(), !step.IsOpen) << step.Away;
+                EXPECT_EQ(made->Find("Rooms")->IsActive(), step.IsOpen) << step.Away;
+                EXPECT_EQ(BuildingView::IsCovered(made->Position), !step.IsOpen) << step.Away;
             }
         }
 }
@@ -237,9 +237,9 @@ TEST_F(MapObjects, FiringEnemiesAreVisibleThroughRoofs) {
     for (const BuildingView* each : BuildingView::BuildingViews)
         if (each->inPoints.empty() && (!house || each->inData.Extents.z < house->inData.Extents.z)) house = each;
     ASSERT_TRUE(house);
-    const auto behind = [&](float way) { // north of the house; way: distance to the east of its corner
+    const auto behind = [&](float east) { // north of the house; east: distance from its corner
         const glm::vec3 corner(house->inData.Extents.x / 2, 0, house->inData.Extents.z / 2 - 1);
-        return ToSim(house->Owner().Position + house->inData.Center + corner + glm::vec3(way, 0, 0));
+        return ToSim(house->Owner().Position + house->inData.Center + corner + glm::vec3(east, 0, 0));
     };
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto all = Entities<sim::Avatar>();

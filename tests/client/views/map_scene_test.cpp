@@ -28,7 +28,7 @@ TEST(MapScene, StaysWithinDrawCallLimits) {
         {
             MapScene scene(pipeline.Models(), map, looks.Root());
             pipeline.Show(&scene);
-            DrawStats most;
+            DrawStats largest;
             const float edge = ToFloat(map.Max.X) - 4;
             for (float x = -edge; x <= edge; x += 8)
                 for (float z = -edge; z <= edge; z += 8) {
@@ -36,12 +36,12 @@ TEST(MapScene, StaysWithinDrawCallLimits) {
                     pipeline.Collect();
                     pipeline.Record(0);
                     const DrawStats stats = pipeline.Run();
-                    most.Draws = std::max(most.Draws, stats.Draws);
-                    most.Triangles = std::max(most.Triangles, stats.Triangles);
+                    largest.Draws = std::max(largest.Draws, stats.Draws);
+                    largest.Triangles = std::max(largest.Triangles, stats.Triangles);
                 }
-            EXPECT_GT(most.Triangles, 10000) << name;
-            EXPECT_LT(most.Triangles, 200000) << name << ": characters need the rest";
-            EXPECT_LT(most.Draws, 120) << name;
+            EXPECT_GT(largest.Triangles, 10000) << name;
+            EXPECT_LT(largest.Triangles, 200000) << name << ": characters need the rest";
+            EXPECT_LT(largest.Draws, 120) << name;
             pipeline.Show(nullptr);
         }
         camera.Owner().Destroy();

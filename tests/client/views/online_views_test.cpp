@@ -54,7 +54,7 @@ TEST_F(OnlineViews, ThrownPropsFlyToTheirLandingPoint) {
     sim::KnapsackUtils::AddProp(*VorlanTools::GetFrameVerified(), CameraFollow::Self(), 21001, 1, 0, false);
     VorlanTools::GetFrameVerified()->Get<sim::Knapsack>(CameraFollow::Self()).TacVal = 3;
     LocalCommand::SendTacCommand({lockstep::FixedNum::FromRaw(50000), 0});
-    std::vector<glm::vec3> way;
+    std::vector<glm::vec3> path;
     int unseen = 0;
     for (int i = 0; i < 60 * 5; ++i) {
         app.Frame(1 / 60.);
@@ -63,17 +63,17 @@ TEST_F(OnlineViews, ThrownPropsFlyToTheirLandingPoint) {
             const auto* model = view ? view->Owner().GetBelow<engine::ModelRenderer>() : nullptr;
             if (!model) ++unseen;
             if (model && VorlanTools::GetFrameVerified()->Number() <= prop->LandingTime2 + 3)
-                way.push_back(model->Owner().WorldPosition());
+                path.push_back(model->Owner().WorldPosition());
         }
     }
-    ASSERT_GT(way.size(), 20u);
+    ASSERT_GT(path.size(), 20u);
     EXPECT_LE(unseen, 2);
-    const float length = way.back().x - way.front().x, ground = way.back().y;
+    const float length = path.back().x - path.front().x, ground = path.back().y;
     ASSERT_GT(length, 2);
-    for (size_t i = 1; i < way.size(); ++i) {
-        EXPECT_GT(way[i].x, way[i - 1].x - 0.05f) << i;
-        const bool isUnderWay = way[i].x < way.front().x + length * 0.85f;
-        EXPECT_TRUE(!isUnderWay || way[i].y > ground + 0.1f) << i;
+    for (size_t i = 1; i < path.size(); ++i) {
+        EXPECT_GT(path[i].x, path[i - 1].x - 0.05f) << i;
+        const bool isUnderWay = path[i].x < path.front().x + length * 0.85f;
+        EXPECT_TRUE(!isUnderWay || path[i].y > ground + 0.1f) << i;
     }
 }
 

@@ -146,16 +146,16 @@ TEST_F(ListsTest, SnapToAnItem) {
 TEST_F(ListsTest, ReportAtWhichEndTheyWerePulled) {
     ScrollRectEx& list = List(10);
     list.SetShowRefresher(true);
-    list.SetRefreshFunc([this](int32_t way) { Notes += std::to_string(way) + " "; });
+    list.SetRefreshFunc([this](int32_t end) { Notes += std::to_string(end) + " "; });
     const vec2 middle = engine::LocalToScreen(list.Owner(), vec2(0));
-    auto pull = [&](float way) {
+    auto pull = [&](float distance) {
         engine::Pointers::Down(0, middle);
         for (int i = 1; i <= 5; ++i) {
-            engine::Pointers::Move(0, middle + vec2(0, way * float(i) / 5));
+            engine::Pointers::Move(0, middle + vec2(0, distance * float(i) / 5));
             Step(0.05f);
         }
         EXPECT_EQ(Take(), "");
-        engine::Pointers::Up(0, middle + vec2(0, way));
+        engine::Pointers::Up(0, middle + vec2(0, distance));
         Wait(3);
     };
     pull(-150);

@@ -167,7 +167,7 @@ TEST_F(AudioTest, VolumeAndPanFollowThePosition) {
     struct {
         const char* Name;
         glm::vec3 Place;
-        Rolloff Way;
+        Rolloff Curve;
         float Max, Loudness;
         int Side;
     } cases[] = {
@@ -182,7 +182,7 @@ TEST_F(AudioTest, VolumeAndPanFollowThePosition) {
     };
     for (auto& each : cases) {
         object.Position = each.Place;
-        source.rolloff = each.Way;
+        source.rolloff = each.Curve;
         source.maxDistance = each.Max;
         source.Play();
         auto heard = Audio::TakePlayedSounds();

@@ -205,12 +205,12 @@ TEST(Speech, OthersAreHeardWithoutAMicrophone) {
     Audio::Play(MakeSound("Nothing", "", 1, std::vector<int16_t>(1)));
     Speech::Start([](const Packets&) { ADD_FAILURE() << "there is no microphone"; });
     Speech::Add(7);
-    uint32_t said = 0;
+    uint32_t number = 0;
     const auto hear = [&] { // its loudness
         Samples stereo;
         Audio::Record(&stereo);
-        for (size_t i = 0; i < 50; ++i, ++said) {
-            if (i < packets.size()) Speech::Receive(7, said, packets[i].Opus);
+        for (size_t i = 0; i < 50; ++i, ++number) {
+            if (i < packets.size()) Speech::Receive(7, number, packets[i].Opus);
             Scene::Step(0.02f);
         }
         Audio::Record(nullptr);

@@ -77,14 +77,14 @@ TEST_F(PointerTest, FingersMayRollDuringATap) {
     Step();
     const struct {
         int Id;
-        float Way; // units
+        float Distance; // units
         bool IsTap;
     } cases[] = {{Pointer::Mouse, 7, true}, {Pointer::Mouse, 12, false}, {0, 12, true}, {0, 20, false}};
     for (const auto& each : cases) {
         Pointers::Down(each.Id, At(0, 0));
-        Pointers::Move(each.Id, At(each.Way, 0));
-        Pointers::Up(each.Id, At(each.Way, 0));
-        EXPECT_EQ(Heard().find("click") != std::string::npos, each.IsTap) << each.Id << " " << each.Way;
+        Pointers::Move(each.Id, At(each.Distance, 0));
+        Pointers::Up(each.Id, At(each.Distance, 0));
+        EXPECT_EQ(Heard().find("click") != std::string::npos, each.IsTap) << each.Id << " " << each.Distance;
     }
 }
 

@@ -117,9 +117,9 @@ TEST(Movement, CharactersGetThroughDoorsFromAnywhere) {
     auto reach = [&](double x, double z) {
         const FixedVector2 goal = {Fixed(x), Fixed(z)};
         for (int t = 0; t < 150; ++t) {
-            const FixedVector2 way = goal - walk.At(e);
-            if (way.Length() < Fixed(0.3)) return true;
-            walk.Frame.Get<Movable>(e).Move = way.Normalized();
+            const FixedVector2 offset = goal - walk.At(e);
+            if (offset.Length() < Fixed(0.3)) return true;
+            walk.Frame.Get<Movable>(e).Move = offset.Normalized();
             walk.Run();
         }
         return false;

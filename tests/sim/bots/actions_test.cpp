@@ -198,7 +198,7 @@ TEST_F(BotActions, DropPropsAndBoxes) {
 // A fighting bot fires at once, searches a path, then moves to a position beside the end of the path.
 TEST_F(BotActions, FightWhileSearchingAnAttackPosition) {
     F.Set(Bot, PathfinderComponent());
-    PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
+    PathfinderComponent& pathfinder = F.Get<PathfinderComponent>(Bot);
     PursuitInfo& pursuit = Agent().AIEnvInfo.PursuitInfo;
     AICalcAttackPosNode& samples = Agent().CalcAttackPosNodeData;
     samples.EnemyPos = samples.SamplePos = Unset; // the values of a new bot
@@ -217,11 +217,11 @@ TEST_F(BotActions, FightWhileSearchingAnAttackPosition) {
     EXPECT_EQ(Agent().AIEnvInfo.IgnoreInfo.IgnoreCheck, 10);
     EXPECT_EQ(pursuit.SampleFrame, 30);
     EXPECT_FALSE(Agent().EnableMove);
-    EXPECT_EQ(way.Target, FixedVector3()); // at half of its range from the enemy
+    EXPECT_EQ(pathfinder.Target, FixedVector3()); // at half of its range from the enemy
 
-    way.State = PathState::Following;
-    way.Count = 1; // a path of one point begins and ends there
-    way.Waypoints[0] = {0, 0, 1};
+    pathfinder.State = PathState::Following;
+    pathfinder.Count = 1; // a path of one point begins and ends there
+    pathfinder.Waypoints[0] = {0, 0, 1};
     pursuit.MoveFrame = 0;
     step();
     EXPECT_EQ(samples.SampleStart, (FixedVector3{0, 0, 1}));
@@ -237,7 +237,7 @@ TEST_F(BotActions, FightWhileSearchingAnAttackPosition) {
     EXPECT_EQ(pursuit.Target, EntityHandle());
     EXPECT_EQ(Agent().AIInput.MDirection, FixedVector2());
     EXPECT_EQ(samples.SampleStart, Unset);
-    EXPECT_EQ(way.State, PathState::Idle);
+    EXPECT_EQ(pathfinder.State, PathState::Idle);
 }
 
 TEST_F(BotActions, AimBeforeFiring) {
@@ -263,7 +263,7 @@ TEST_F(BotActions, AimBeforeFiring) {
 
 TEST_F(BotActions, StoreAnAttackPosition) {
     F.Set(Bot, PathfinderComponent());
-    PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
+    PathfinderComponent& pathfinder = F.Get<PathfinderComponent>(Bot);
     AICalcAttackPosNode& samples = Agent().CalcAttackPosNodeData;
     samples.EnemyPos = samples.SamplePos = Unset;
     std::string calc =
@@ -273,12 +273,12 @@ TEST_F(BotActions, StoreAnAttackPosition) {
     Act("CalcAttackPos", calc + "false");
     EXPECT_EQ(Notes().GetVector3(F, "Place"), (FixedVector3{0, 0, 5}));
     EXPECT_EQ(Notes().GetVector3(F, "Goal"), Unset);
-    EXPECT_EQ(way.Target, (FixedVector3{0, 0, 5}));
+    EXPECT_EQ(pathfinder.Target, (FixedVector3{0, 0, 5}));
     EXPECT_FALSE(Agent().EnableMove);
 
-    way.State = PathState::Following;
-    way.Count = 2;
-    way.Waypoints[1] = {0, 0, 5};
+    pathfinder.State = PathState::Following;
+    pathfinder.Count = 2;
+    pathfinder.Waypoints[1] = {0, 0, 5};
     Act("CalcAttackPos", calc + "false");
     EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3}));
     F.Get<Pose3D>(Enemy).Position = {0, 0, 7};
@@ -290,25 +290,25 @@ TEST_F(BotActions, StoreAnAttackPosition) {
 
 TEST_F(BotActions, MoveAndStop) {
     F.Set(Bot, PathfinderComponent());
-    PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
+    PathfinderComponent& pathfinder = F.Get<PathfinderComponent>(Bot);
     Act("SimluateMoveToPosition", R"("Position": [0, 0, 4])");
-    EXPECT_EQ(way.Target, (FixedVector3{0, 0, 4}));
+    EXPECT_EQ(pathfinder.Target, (FixedVector3{0, 0, 4}));
     EXPECT_FALSE(Agent().EnableMove);
     Act("MoveToPosition", R"("Position": [0, 0, 0.4])"); // already there
     EXPECT_FALSE(Agent().EnableMove);
     Act("MoveToPosition", R"("Position": [3, 0, 0])");
     EXPECT_TRUE(Agent().EnableMove);
-    EXPECT_EQ(way.Target, (FixedVector3{3, 0, 0}));
+    EXPECT_EQ(pathfinder.Target, (FixedVector3{3, 0, 0}));
     Agent().AIInput.MDirection = {1, 0};
     Act("IdleAction");
     EXPECT_EQ(Agent().AIInput.MDirection, FixedVector2());
-    EXPECT_EQ(way.State, PathState::Idle);
+    EXPECT_EQ(pathfinder.State, PathState::Idle);
 }
 
 // Without a waypoint path, the bot waits, then moves to a random position nearby.
 TEST_F(BotActions, PatrolAtRandom) {
     F.Set(Bot, PathfinderComponent());
-    PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
+    PathfinderComponent& pathfinder = F.Get<PathfinderComponent>(Bot);
     Patrol& patrol = *F.Add<Patrol>(Bot);
     patrol.Id = -1;
     Act("PathPatrol", R"("IdleFrame": 0)");
@@ -316,8 +316,8 @@ TEST_F(BotActions, PatrolAtRandom) {
     F.Core().Number = patrol.Count;
     Act("PathPatrol", R"("Range": 2)");
     EXPECT_EQ(patrol.Count, 0);
-    EXPECT_NE(way.Target, FixedVector3());
-    EXPECT_LE(way.Target.Length(), FixedNum(2));
+    EXPECT_NE(pathfinder.Target, FixedVector3());
+    EXPECT_LE(pathfinder.Target.Length(), FixedNum(2));
 }
 
 } // namespace

@@ -273,11 +273,11 @@ TEST_F(BotFunctions, FindAttackPositionsOnThePathToTheTarget) {
     EXPECT_EQ(Ask(place), "(0, 0, 0)"); // the enemy hasn't moved, and no path was searched
 
     F.Set(Bot, PathfinderComponent());
-    PathfinderComponent& way = F.Get<PathfinderComponent>(Bot);
-    way.State = PathState::Following;
-    way.Target = {0, 0, 5};
-    way.Count = 2;
-    way.Waypoints[1] = {0, 0, 5};
+    PathfinderComponent& pathfinder = F.Get<PathfinderComponent>(Bot);
+    pathfinder.State = PathState::Following;
+    pathfinder.Target = {0, 0, 5};
+    pathfinder.Count = 2;
+    pathfinder.Waypoints[1] = {0, 0, 5};
     EXPECT_EQ(Ask(place), "(0, 0, 3)");
     EXPECT_EQ(Notes().GetVector3(F, "Goal"), (FixedVector3{0, 0, 3}));
 

@@ -172,24 +172,24 @@ TEST_F(AvatarExTest, AimLeadsMovingTargets) {
     running.MoveDirection = {1, 0, 0};
     running.MoveSpeed = 18;
     FixedVector2 ahead = aim(100);
-    double seconds = ToFloat(ahead.X / ahead.Y * 10 - Fixed(1.8)) / 18, way = 10 / ToFloat(ahead.Y);
-    EXPECT_NEAR(seconds * 30, way, 0.01);
+    double seconds = ToFloat(ahead.X / ahead.Y * 10 - Fixed(1.8)) / 18, distance = 10 / ToFloat(ahead.Y);
+    EXPECT_NEAR(seconds * 30, distance, 0.01);
     F.Core().Number = 29;
     EXPECT_EQ(aim(100), FixedVector2::Zero());
 
     // Aim errors vary within their limit.
     running.MoveSpeed = 0;
     running.MoveDirection = {};
-    FixedNum least = 90, most = -90;
+    FixedNum lowest = 90, highest = -90;
     for (F.Core().Number = 30; F.Number() < 330; ++F.Core().Number) {
         FixedNum angle = FixedMath::SignedAngle({0, 1}, aim(0));
-        least = Min(least, angle);
-        most = Max(most, angle);
+        lowest = Min(lowest, angle);
+        highest = Max(highest, angle);
     }
-    EXPECT_GT(least, Fixed(-20.1));
-    EXPECT_LT(least, -12);
-    EXPECT_LT(most, Fixed(20.1));
-    EXPECT_GT(most, 12);
+    EXPECT_GT(lowest, Fixed(-20.1));
+    EXPECT_LT(lowest, -12);
+    EXPECT_LT(highest, Fixed(20.1));
+    EXPECT_GT(highest, 12);
 
     // The turn is limited towards a target in front, but not towards one behind.
     F.Get<Pose3D>(target).Position = {10, 0, 1};

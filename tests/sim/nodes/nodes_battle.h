@@ -68,11 +68,11 @@ struct TestNote : SdAction {
 };
 
 // Appends the name of a link to TestNote::Seen, to record the path of a chain.
-struct TestWay : SdAction {
-    SdIn<SdPortObj<std::string_view>> Way;
-    SD_NODE(TestWay, SdAction, Way)
+struct TestLink : SdAction {
+    SdIn<SdPortObj<std::string_view>> Link;
+    SD_NODE(TestLink, SdAction, Link)
     void Do(const SdContext&) override {
-        TestNote::Seen += (TestNote::Seen.empty() ? "" : " ") + std::string(Way.Value());
+        TestNote::Seen += (TestNote::Seen.empty() ? "" : " ") + std::string(Link.Value());
     }
 };
 
@@ -129,13 +129,14 @@ struct NodeBattle : Battle {
         for (const auto& field : all)
             if (field.What == SdNodeClass::Field::Kind::Link && isFree(field)) links.emplace_back(field.Name);
         bool hasNext = std::find(links.begin(), links.end(), "Next") != links.end();
-        std::string text = fields, ways;
+        std::string text = fields, linkNodes;
         for (const std::string& link : links) {
             text += ", \"" + link + R"(": "to )" + link + "\"";
-            ways += R"(}, "to )" + link + R"(": {"Class": "TestWay", "Way": ")" + (links.size() > 1 ? link : "") + "\"";
-            if (!first.empty() && (!hasNext || link == "Next")) ways += R"(, "Next": ")" + first + "\"";
+            linkNodes +=
+                R"(}, "to )" + link + R"(": {"Class": "TestLink", "Link": ")" + (links.size() > 1 ? link : "") + "\"";
+            if (!first.empty() && (!hasNext || link == "Next")) linkNodes += R"(, "Next": ")" + first + "\"";
         }
-        std::string seen = Node(text + ways + notes);
+        std::string seen = Node(text + linkNodes + notes);
         return seen.starts_with(' ') ? seen.substr(1) : seen;
     }
     template <class Component>

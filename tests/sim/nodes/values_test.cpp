@@ -269,7 +269,7 @@ TEST(ValueNodes, HitsAreSortedIntoAlliesAndEnemies) {
         TestHits::TheHits.push_back({entity, -1, 0, {}, {}, {}});
 
     auto pick = [&](const char* node, const char* outputs) {
-        std::string text = R"("Class": "TestHits", "Next": "pick"}, "wall": {"Class": "TestWay", "Way": "wall"},
+        std::string text = R"("Class": "TestHits", "Next": "pick"}, "wall": {"Class": "TestLink", "Link": "wall"},
             "pick": {"HitObjs": "node.Hits", "Next": "a", "Class": )";
         return b.Node(text + node + "}, " + outputs);
     };

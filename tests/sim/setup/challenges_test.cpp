@@ -53,7 +53,7 @@ struct Contest : ContentMatch {
     int Progress = 0; // as displayed
 };
 
-// Controls the player's hero like a person of middling skill. Actions are called every 3 ticks.
+// Controls the hero like a player of average skill. Actions are called every 3 ticks.
 struct Person {
     Contest& C;
     std::mt19937 Random;
@@ -69,9 +69,9 @@ struct Person {
         if (C.Of<AbilityContainer>(0).CanSpell) C.Of<AbilityContainer>(0).HasCommand = true;
     }
     void Walk(FixedVector3 to) {
-        std::vector<FixedVector3> way;
-        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), way, 64);
-        for (const FixedVector3& corner : way) {
+        std::vector<FixedVector3> path;
+        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), path, 64);
+        for (const FixedVector3& corner : path) {
             if ((corner - At()).SqrLength() < FixedNum(1) / 4) continue;
             C.Of<InputLink>(0).TargetMoveTick = 4;
             C.Of<InputLink>(0).TargetMoveDirection = (corner - At()).XZ().Normalized();
@@ -112,20 +112,20 @@ struct Person {
         if (Health() < 50 && Random() % 4 == 0) Cast();
         const EntityHandle nearest = C.Of<InputLink>(0).AttackTarget;
         if (!nearest) return;
-        const FixedVector3 way = At() - C.F.Get<Pose3D>(nearest).Position;
-        if (way.SqrLength() < 16) Walk(At() + way.Normalized() * 4 - At() / 8);
+        const FixedVector3 offset = At() - C.F.Get<Pose3D>(nearest).Position;
+        if (offset.SqrLength() < 16) Walk(At() + offset.Normalized() * 4 - At() / 8);
     }
 };
 
 using Action = void (Person::*)();
 
-// Middling players win some of their attempts; those who do nothing, or only shoot, lose.
+// Players of average skill win some of their attempts; idle ones and those who only shoot lose.
 TEST(Challenges, CanBeWonAndLost) {
     constexpr int Attempts = 20, Longest = 30 * 240;
     const struct {
         const char* Name;
-        Action Play;     // null: a bot plays
-        int Least, Most; // won attempts
+        Action Play;  // null: a bot plays
+        int Min, Max; // won attempts
     } cases[] = {{"Drill-Brawl", nullptr, 10, 18},
                  {"Yard-Tide", &Person::Defend, 4, 14},
                  {"Orchard-Thief", &Person::StealPears, 10, 19}};
@@ -147,8 +147,8 @@ TEST(Challenges, CanBeWonAndLost) {
             ASSERT_EQ(contest.Results.size(), 1u) << seed;
             won += contest.Results[0];
         }
-        EXPECT_GE(won, c.Least);
-        EXPECT_LE(won, c.Most);
+        EXPECT_GE(won, c.Min);
+        EXPECT_LE(won, c.Max);
 
         for (int seed = 1; seed <= Attempts; ++seed) {
             Contest careless(c.Name, 0, seed);

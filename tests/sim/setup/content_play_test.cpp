@@ -42,10 +42,10 @@ namespace {
 
 // A running match with one hero of each kind, each in a team of its own. Heroes do nothing unless a test makes them.
 struct Fight : ContentMatch {
-    explicit Fight(const std::string& map, size_t most = 100) : ContentMatch(map) {
+    explicit Fight(const std::string& map, size_t maxPlayers = 100) : ContentMatch(map) {
         std::vector<PlayerData> players;
         for (int32_t id : AvatarConfig::AvatarIds()) {
-            if (players.size() == most) break;
+            if (players.size() == maxPlayers) break;
             PlayerData player;
             player.UserId = player.Flag = int32_t(players.size()) + 1;
             player.AvatarId = id;
@@ -203,7 +203,7 @@ TEST(ContentPlay, AbilitiesHarmMonsters) {
 TEST(ContentPlay, HeroesRunUntilVigorIsSpent) {
     Fight f("Harbour");
     const int32_t breath = f.Of<Avatar>(0).Vigor;
-    auto way = [&](bool hasBreath) {
+    auto run = [&](bool hasBreath) {
         f.Put(0, 0, 96);
         for (int i = 0; i < 20; ++i) {
             if (!hasBreath) f.Of<Avatar>(0).Vigor = 0;
@@ -213,11 +213,11 @@ TEST(ContentPlay, HeroesRunUntilVigorIsSpent) {
         }
         return f.Of<Pose3D>(0).Position.X;
     };
-    way(true);
-    const FixedNum running = way(true);
+    run(true);
+    const FixedNum running = run(true);
     EXPECT_LT(f.Of<Avatar>(0).Vigor, breath);
-    way(false);
-    EXPECT_GT(running, way(false) * 11 / 10);
+    run(false);
+    EXPECT_GT(running, run(false) * 11 / 10);
     EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 1) << "exhausted animation";
     f.Of<Avatar>(0).Vigor = breath;
     f.Run(20);

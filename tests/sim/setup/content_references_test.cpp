@@ -155,9 +155,9 @@ class ContentMap : public testing::TestWithParam<std::string> {
         point.Y = 0;
         EXPECT_TRUE(m_mesh->Contains(point))
             << what << " is not on the navigation mesh: " << ToText(point.X) << ", " << ToText(point.Z);
-        std::vector<FixedVector3> way;
-        m_mesh->FindPath({first.X, 0, first.Y}, point, NavRegionMask::Default(), way, 256);
-        EXPECT_TRUE(!way.empty() && (way.back() - point).SqrLength() < 1)
+        std::vector<FixedVector3> path;
+        m_mesh->FindPath({first.X, 0, first.Y}, point, NavRegionMask::Default(), path, 256);
+        EXPECT_TRUE(!path.empty() && (path.back() - point).SqrLength() < 1)
             << "no path to " << what << ": " << ToText(point.X) << ", " << ToText(point.Z);
     }
 
@@ -185,9 +185,9 @@ TEST_P(ContentMap, PlacesCanBeReached) {
     }
     EXPECT_FALSE(AirdropConfig::AllPoints().empty());
     for (const AirdropPoint& p : AirdropConfig::AllPoints()) Reach(p.Point, "air drop " + std::to_string(p.Id));
-    const auto& ways = OfMap<WayPointConfig>("WayPointConfig");
-    for (const WayPointData& p : ways.WayPointDatas) Reach(p.Point, "way point " + std::to_string(p.Id));
-    for (const WayPointPath& path : ways.WayPointPaths)
+    const auto& config = OfMap<WayPointConfig>("WayPointConfig");
+    for (const WayPointData& p : config.WayPointDatas) Reach(p.Point, "way point " + std::to_string(p.Id));
+    for (const WayPointPath& path : config.WayPointPaths)
         EXPECT_EQ(WayPointConfig::GetWayPointPath(path.Id).WayPoints.size(), path.WayPoints.size())
             << "path " << path.Id << " has a broken link";
     std::vector<const NpcSpawnData*> spawns;
