@@ -11,6 +11,7 @@
 #include <cstring>
 #include <filesystem>
 #include <random>
+#include <ranges>
 #include <regex>
 
 #include "client/framework/game_setting.h"
@@ -20,6 +21,7 @@
 #include "common/file.h"
 #include "common/json_record.h"
 #include "common/lifetimes.h"
+#include "common/text.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
 #include "engine/app/settings.h"
@@ -89,19 +91,12 @@ class DesktopAuth : public AuthService {
     void EndTokens() override { m_signOut = SendSignOut(true); }
 
     Task<> SignInAnonymously() override {
-        JsonWriter body(true);
-        body.Object().Name("sessionToken");
-        std::string kept = engine::Credentials::Get(SessionKey());
-        if (kept.empty()) { // no stored session: return to the guest account that was used here before
-            kept = engine::Credentials::Get(GuestKey());
-            const bool isNamed = engine::Settings::GetInt(GameSetting::EarlierServerKey("profile_auth_has_login")) != 0;
-            const char* earlier = isNamed ? "Auth-Guest-Token" : "Auth-Session-Token";
-            if (kept.empty()) kept = engine::Credentials::Get(GameSetting::EarlierServerKey(earlier));
-            engine::Settings::SetInt(HasLoginKey(), 0);
-        }
-        kept.empty() ? body.Null() : body.Value(kept);
-        body.Name("stays").Value(IsGuest());
-        return SignIn("/auth/anonymous", body.End().Text());
+        const std::string session = engine::Credentials::Get(SessionKey());
+        if (session.empty()) engine::Settings::SetInt(HasLoginKey(), 0);
+        std::vector<std::string> requests;
+        for (const std::string& token : IsGuest() ? GuestTokens() : std::vector{session})
+            requests.push_back(JsonWriter(true).Object().Name("sessionToken").Value(token).End().Text());
+        return SignIn("/auth/anonymous", std::move(requests));
     }
     Task<> SignInWithUsernamePassword(std::string username, std::string password) override {
         return SignInByName(true, username, password);
@@ -122,6 +117,22 @@ class DesktopAuth : public AuthService {
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
+    // Session tokens of the guest accounts on this device, the latest first. Several, as a server that runs with other
+    // accounts for a while doesn't know the token, and creates a new account.
+    std::vector<std::string> GuestTokens() const {
+        std::vector<std::string> tokens = common::Split(engine::Credentials::Get(GuestKey()), ' ');
+        if (IsGuest()) {
+            const std::string session = engine::Credentials::Get(SessionKey());
+            std::erase(tokens, session);
+            tokens.insert(tokens.begin(), session);
+        }
+        std::erase(tokens, "");
+        if (!tokens.empty()) return tokens;
+        // Earlier versions stored logins by the address as typed.
+        const bool isNamed = engine::Settings::GetInt(GameSetting::EarlierServerKey("profile_auth_has_login")) != 0;
+        const char* earlier = isNamed ? "Auth-Guest-Token" : "Auth-Session-Token";
+        return {engine::Credentials::Get(GameSetting::EarlierServerKey(earlier))};
+    }
     // Identifies this device to the server's rate limit for passwords, so that wrong passwords from other devices don't
     // lock out this player. It grants no access.
     static std::string DeviceId() {
@@ -146,11 +157,11 @@ class DesktopAuth : public AuthService {
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
         JsonWriter body(true);
         body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username).Name("phone").Value(DeviceId());
-        return SignIn("/auth/password", body.Name("password").Value(password).End().Text());
+        return SignIn("/auth/password", {body.Name("password").Value(password).End().Text()});
     }
     Task<> SignInByPlatform(const char* kind, const std::string& code) {
         JsonWriter body(true);
-        return SignIn("/auth/platform", body.Object().Name("kind").Value(kind).Name("code").Value(code).End().Text());
+        return SignIn("/auth/platform", {body.Object().Name("kind").Value(kind).Name("code").Value(code).End().Text()});
     }
 
     // The error text on the login screen.
@@ -163,15 +174,24 @@ class DesktopAuth : public AuthService {
         return "The server gives no sound answer. Please try again later.";
     }
 
-    Task<> SignIn(std::string path, std::string body) {
-        if (const auto signOut = m_signOut) co_await *signOut;
-        WebReply reply = co_await Post(path, std::move(body));
-        Session session;
+    static Session ReadSession(const WebReply& reply) {
         if (reply.IsSuccess()) {
             try {
-                session = common::FromJson<Session>(reply.Body);
+                return common::FromJson<Session>(reply.Body);
             } catch (const common::DataError&) { // handled like an empty reply
             }
+        }
+        return {};
+    }
+    // Sends the requests until one finds an existing account, or fails. Else the last new account is used.
+    Task<> SignIn(std::string path, std::vector<std::string> requests) {
+        if (const auto signOut = m_signOut) co_await *signOut;
+        WebReply reply;
+        Session session;
+        for (std::string& request : requests) {
+            reply = co_await Post(path, std::move(request));
+            session = ReadSession(reply);
+            if (!session.isNew) break;
         }
         if (session.accessToken.empty() || session.sessionToken.empty()) {
             std::string problem = ProblemOf(reply);
@@ -186,10 +206,11 @@ class DesktopAuth : public AuthService {
             SignInFailed.Raise(problem);
             throw AuthenticationError(problem);
         }
-        if (const std::string guest = engine::Credentials::Get(SessionKey());
-            path != "/auth/anonymous" && IsGuest() && !guest.empty())
-            engine::Credentials::SetForGuest(GuestKey(), guest); // the only way back to the guest account
-        if (path != "/auth/anonymous" || session.isNew)          // a resumed session keeps its kind
+        constexpr size_t MaxGuests = 4;
+        std::string guests; // stored before a new session replaces theirs
+        for (const std::string& token : GuestTokens() | std::views::take(MaxGuests)) guests += token + " ";
+        if (guests != " ") engine::Credentials::SetForGuest(GuestKey(), guests);
+        if (path != "/auth/anonymous" || session.isNew) // a resumed session keeps its kind
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
         if (m_session.isNew) VoiceChatUtil::ForgetMic(PlayerId());

@@ -67,18 +67,13 @@ Accounts::SignedIn Accounts::StartSession(Account& account, bool isNew, const st
 bool Accounts::IsKnown(const std::string& sessionToken) {
     return m_sessions.Find(HashOf(sessionToken), m_clock.Now()) != nullptr;
 }
-Accounts::SignedIn Accounts::ResumeSession(const std::string& sessionToken, bool stays) {
-    constexpr size_t MinLength = 32; // shorter tokens could be guessed
+Accounts::SignedIn Accounts::ResumeSession(const std::string& sessionToken) {
     const std::string hash = HashOf(sessionToken);
     Token* found = m_sessions.Find(hash, m_clock.Now());
-    SignedIn in;
-    in.IsNew = !found;
-    if (!found) {
-        if (!stays || sessionToken.size() < MinLength) return StartSession(Create({}), true);
-        found = &m_sessions.Add(hash, {.User = Create({}).Data.UserId});
-    }
+    if (!found) return StartSession(Create({}), true);
     found->Until = m_clock.Now() + SignInLifetime;
     m_sessions.Changed.push_back(hash);
+    SignedIn in;
     in.Account = Find(found->User);
     in.AccessToken = NewAccessToken(*in.Account, hash);
     in.SessionToken = sessionToken;

@@ -175,9 +175,7 @@ class Accounts {
     };
     bool IsKnown(const std::string& sessionToken);
     const Tokens& Sessions() const { return m_sessions.All(); }
-    // An unknown token creates a new account. With `stays` the account gets this token: a server that runs with the
-    // wrong database for a while must not replace a guest's only key to the right one.
-    SignedIn ResumeSession(const std::string& sessionToken, bool stays = false);
+    SignedIn ResumeSession(const std::string& sessionToken); // an unknown or empty token creates a new account
     // Failed attempts are limited per name and origin: per device if the player has signed in there before, else per
     // address. So failures elsewhere never lock a player out.
     struct Origin {

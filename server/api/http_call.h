@@ -36,7 +36,7 @@ struct HttpService::Call {
 
 struct SessionRequest {
     std::string SessionToken;
-    bool Stays = false; // a guest's only key: sign-out doesn't revoke it, nor does a new account replace it
+    bool Stays = false; // at sign-out: keep the session valid, which a guest needs to come back
     MESSAGE(SessionRequest, SessionToken, Stays)
 };
 // The request of most calls; each uses some of the fields.

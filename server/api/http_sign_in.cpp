@@ -77,9 +77,9 @@ HttpService::Answer HttpService::AnswerSignIn(const Accounts::SignedIn& in) {
 void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
-        const auto [token, stays] = call.Body<SessionRequest>();
+        const std::string token = call.Body<SessionRequest>().SessionToken;
         if (!accounts.IsKnown(token) && !MayCreateAccount(call.Request)) return Refuse(TooFast, 429);
-        return AnswerSignIn(accounts.ResumeSession(token, stays));
+        return AnswerSignIn(accounts.ResumeSession(token));
     });
     On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<PasswordRequest>();

@@ -43,15 +43,12 @@ std::string TokenBook::Issue(int64_t now, int64_t life, Token token, size_t limi
         Erase(oldest);
         if (gone) *gone = oldest;
     }
-    std::string text = RandomToken();
-    token.Until = now + life;
-    Add(HashOf(text), std::move(token));
-    return text;
-}
-Token& TokenBook::Add(const std::string& hash, Token token) {
+    std::string text = RandomToken(), hash = HashOf(text);
     m_byUser[token.User].push_back(hash);
     Changed.push_back(hash);
-    return m_all[hash] = std::move(token);
+    token.Until = now + life;
+    m_all[std::move(hash)] = std::move(token);
+    return text;
 }
 
 Token* TokenBook::Find(const std::string& hash, int64_t now) {

@@ -35,7 +35,6 @@ class TokenBook {
     // and `gone` gets its hash. Those of the same device go first: a device that signs in by password at each start
     // must not end the sessions of others.
     std::string Issue(int64_t now, int64_t life, Token token, size_t limit, std::string* gone = nullptr);
-    Token& Add(const std::string& hash, Token token);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or expired
     void Erase(const std::string& hash);
     void RevokeAll(int32_t user);
