@@ -134,7 +134,7 @@ std::optional<HttpService::Answer> HttpService::AnswerFromCache(const HttpReques
         request.Path.size() < begin.size() + end.size())
         return {};
     const std::string id = request.Path.substr(begin.size(), request.Path.size() - begin.size() - end.size());
-    const auto count = m_services.TicketStates.Count(request.Header("user-token"), id);
+    const auto count = m_services.TicketStates.Count(TokenOf(request), id);
     if (!count) return {};
     return Ok(wire::TicketGetResponse{id, wire::MatchTicketState::Matching, {}, 0, *count, {}});
 }
@@ -160,8 +160,7 @@ bool HttpService::AddReport(const Call& call, const std::string& kind, std::stri
 HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::smatch& parts, const Route& route,
                                         std::optional<FaultRule>& rule) {
     const Access access = route.Access;
-    std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
-    if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
+    const std::string token = TokenOf(request);
     std::string signIn;
     Account* account = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
     const int32_t user = account ? account->Data.UserId : 0;
@@ -172,12 +171,11 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !account) return Fail(401, "You are not signed in.", 401);
     if (account) AddKnownHashes(user, {HashOf(token), signIn});
-    const bool isChange = access == Access::Backend;
     Call call{request, parts, account, m_services.Options};
     auto run = [&] { return route.Run(call); };
     Answer answer =
         account && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *account, request, run) : run();
-    if (isChange) m_services.Accounts.Touch(user);
+    if (account) m_services.Accounts.Touch(user);
     answer.Change = m_services.SaveChanges();
     return answer;
 }

@@ -55,7 +55,7 @@ class HttpService {
 
     struct Call; // a request and what its handler needs
     using Answer = HttpAnswer;
-    enum class Access { Anybody, Player, Backend }; // Player: "user-token" header; Backend: "Authorization: Bearer"
+    enum class Access { Anybody, Player }; // Player: only signed-in ones; changes of their account are stored
     using Handler = std::function<Answer(Call&)>;
 
   private:

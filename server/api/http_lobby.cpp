@@ -160,7 +160,7 @@ void HttpService::AddMatchmaking() {
         auto answer = m_services.Tickets->Get(call.User(), id);
         if (!answer) return Fail(404);
         if (answer->State == MatchTicketState::Matching && m_services.Faults.Rules.empty())
-            m_services.TicketStates.Add(call.Request.Header("user-token"), m_services.Tickets->All().at(id).Status);
+            m_services.TicketStates.Add(TokenOf(call.Request), m_services.Tickets->All().at(id).Status);
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });

@@ -52,23 +52,23 @@ void HttpService::AddPeople() {
                 all.push_back({user, {}, hero * 100, Profile().FrameItemId}); // as the bot looks in the battle
         return Ok(all);
     };
-    On("POST", Client + "personal/outline/find_all", Access::Backend,
+    On("POST", Client + "personal/outline/find_all", Access::Player,
        [=](Call& call) { return outlines(call.Body<OutlineRequest>().UserIds); });
-    On("POST", Client + "friend/find", Access::Backend, [=, &accounts](Call& call) { // users with this name
+    On("POST", Client + "friend/find", Access::Player, [=, &accounts](Call& call) { // users with this name
         std::vector<int32_t> users = accounts.FindByName(NormalizeName(call.Body<GenericRequest>().Name));
         std::erase(users, call.User());
         return outlines(users);
     });
-    On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
+    On("POST", Client + "friend/accept", Access::Player, [&](Call& call) {
         if (!accounts.AcceptFriendship(*call.Account, call.Body<GenericRequest>().UserId))
             return Fail(400, "You can't become friends now.");
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
+    On("POST", Client + "friend/remove", Access::Player, [&](Call& call) {
         accounts.EndFriendship(*call.Account, call.Body<GenericRequest>().UserId);
         return Ok(call.Account->Data);
     });
-    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
+    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Player, [&](Call& call) {
         BeginDay(m_services, *call.Account);
         const std::string list = call.Match(1);
         std::vector<Ranked> best;
@@ -80,7 +80,7 @@ void HttpService::AddPeople() {
 
 void HttpService::AddSquads() {
     Accounts& accounts = m_services.Accounts;
-    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // the player's own squad, or those to join
+    On("GET", Client + "squad/all", Access::Player, [&](Call& call) { // the player's own squad, or those to join
         std::vector<SquadAnswer> answer;
         for (const Squad* squad : accounts.SquadsFor(*call.Account)) {
             SquadAnswer& entry = answer.emplace_back(squad->Id, squad->Icon, squad->Leader, squad->Name);
@@ -108,7 +108,7 @@ void HttpService::AddSquads() {
         std::erase_if(*removed, [id](const auto& each) { return each.first.first == id; });
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "squad/join", Access::Backend, [&, removed](Call& call) {
+    On("POST", Client + "squad/join", Access::Player, [&, removed](Call& call) {
         const int32_t id = call.Body<GenericRequest>().Id;
         const auto last = removed->find({id, call.User()});
         if (last != removed->end() && m_services.Clock.Now() - last->second < Away)
@@ -117,7 +117,7 @@ void HttpService::AddSquads() {
         if (!accounts.JoinSquad(*call.Account, id)) return Fail(400, "This squad is full.");
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "squad/remove", Access::Backend, [&, removed](Call& call) {
+    On("POST", Client + "squad/remove", Access::Player, [&, removed](Call& call) {
         const int32_t id = call.Account->Data.SquadId, user = call.Body<GenericRequest>().UserId;
         const auto squad = accounts.Squads().find(id);
         if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User())
@@ -130,7 +130,7 @@ void HttpService::AddSquads() {
         }
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "squad/leave", Access::Backend, [&](Call& call) {
+    On("POST", Client + "squad/leave", Access::Player, [&](Call& call) {
         accounts.LeaveSquad(*call.Account);
         return Ok(call.Account->Data);
     });

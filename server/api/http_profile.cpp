@@ -61,25 +61,25 @@ void Change(const ServerTables& tables, Profile& profile, const ProfileChange& c
 } // namespace
 
 void HttpService::AddProfile() {
-    On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
+    On("GET", Client + "lobby/profile", Access::Player, [&](Call& call) {
         BeginDay(m_services, *call.Account);
         BeginSeason(m_services, *call.Account);
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
+    On("POST", Client + "lobby/profile", Access::Player, [&](Call& call) {
         const auto change = call.Body<ProfileChange>();
         Change(m_services.Tables, call.Account->Data, change);
         const char* problem = change.UserName ? m_services.Accounts.Rename(*call.Account, *change.UserName) : nullptr;
         return problem ? Fail(400, problem) : Ok(call.Account->Data);
     });
-    On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
+    On("POST", Client + "battle/settlement/game-completion", Access::Player, [&](Call& call) {
         AddReport(call, "Completions", common::ToJson(call.Body<common::JsonText>()));
         return Ok();
     });
 }
 
 void HttpService::OnSpend(const char* path, Handler handler) {
-    On("POST", Client + path, Access::Backend, [this, handler = std::move(handler)](Call& call) {
+    On("POST", Client + path, Access::Player, [this, handler = std::move(handler)](Call& call) {
         BeginDay(m_services, *call.Account);
         return handler(call);
     });
@@ -100,7 +100,7 @@ void HttpService::AddPrizes() {
         const bool isDone = ImproveEquipment(tables, call.Account->Data, call.Body<GenericRequest>().Id);
         return isDone ? Ok(call.Account->Data) : Fail(400, "This can't be improved now.");
     });
-    On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
+    On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Player, [&](Call& call) {
         WinChallenge(tables, call.Account->Data, std::stoi(call.Match(1)));
         return Ok(call.Account->Data);
     });
@@ -109,7 +109,7 @@ void HttpService::AddPrizes() {
                             BuySeasonLevels(tables, call.Account->Data, call.Body<GenericRequest>().Level);
         return isDone ? Ok(call.Account->Data) : Fail(400, CantBeBought);
     });
-    On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
+    On("POST", Client + "lobby/gift", Access::Player, [&](Call& call) {
         GivePrize(tables, call.Account->Data, std::exchange(call.Account->Data.Gift, 0));
         return Ok(call.Account->Data);
     });

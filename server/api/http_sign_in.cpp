@@ -131,13 +131,13 @@ void HttpService::AddSignIn() {
 
 void HttpService::AddAccount() {
     Accounts& accounts = m_services.Accounts;
-    On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
+    On("POST", Client + "account/login", Access::Player, [&](Call& call) {
         // Such a game could open the lobby, but never a battle. The oldest ones don't send their version.
         const int protocol = std::atoi(call.Request.Header("protocol-version").c_str());
         constexpr int Own = lockstep::SessionProtocolVersion;
         if (const char* problem = wire::VersionProblem(protocol, Own, wire::ProgramOutdated)) return Fail(400, problem);
         const Profile& profile = call.Account->Data;
-        std::string refresh = accounts.NewRefreshToken(call.Request.Header("Authorization").substr(7));
+        std::string refresh = accounts.NewRefreshToken(TokenOf(call.Request));
         if (refresh.empty()) return Fail(401, "You are not signed in.", 401); // the token has just expired
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), {}});
     });
@@ -149,24 +149,24 @@ void HttpService::AddAccount() {
     auto privacy = [](const Account& account) {
         return Ok(Privacy{account.AllowFriendRequests, account.AllowTeamInvitations});
     };
-    On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Account); });
-    On("POST", Client + "account/privacy", Access::Backend, [=](Call& call) {
+    On("GET", Client + "account/privacy", Access::Player, [=](Call& call) { return privacy(*call.Account); });
+    On("POST", Client + "account/privacy", Access::Player, [=](Call& call) {
         auto wanted = call.Body<Privacy>();
         call.Account->AllowFriendRequests = wanted.AllowFriendRequests;
         call.Account->AllowTeamInvitations = wanted.AllowTeamInvitations;
         return privacy(*call.Account);
     });
-    On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
+    On("POST", Client + "account/fall", Access::Player, [&](Call& call) {
         m_services.DeleteAccount(call.User());
         return Ok();
     });
-    On("POST", Client + "account/feedback", Access::Backend, [&](Call& call) {
+    On("POST", Client + "account/feedback", Access::Player, [&](Call& call) {
         if (!AddReport(call, "Feedback", common::ToJson(Feedback{call.User(), call.Body<common::JsonText>()})))
             return Fail(429, TooFast);
         call.Account->Data.HasFeedback = true;
         return Ok(call.Account->Data);
     });
-    On("POST", Client + "vesko/auth/token", Access::Backend, [&](Call& call) {
+    On("POST", Client + "vesko/auth/token", Access::Player, [&](Call& call) {
         const std::string token = m_services.Teams->Voice().NewToken(call.User(), call.Body<VoiceTokenRequest>().T);
         return token.empty() ? Fail(403) : Ok(VoiceToken{token});
     });
