@@ -10,9 +10,8 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLifetime = 2 * Hour;
 constexpr int64_t SignInLifetime = 180 * 24 * Hour; // of an unused refresh token; session tokens don't expire
 // Inactivity after which accounts without a battle may be deleted.
-constexpr int64_t GuestLifetime = 2 * Hour;        // guests without any progress
-constexpr int64_t VisitorLifetime = 7 * 24 * Hour; // guests with some progress
-constexpr int64_t OwnerLifetime = 30 * 24 * Hour;  // accounts with possessions, a login name or a platform
+constexpr int64_t GuestLifetime = 2 * Hour;         // guests without any progress
+constexpr int64_t VisitorLifetime = 30 * 24 * Hour; // all others
 constexpr size_t MaxFriends = 100;
 constexpr size_t MaxName = 64; // bytes
 
@@ -224,12 +223,10 @@ void Accounts::Remove(int32_t user) {
     Touch(user);
 }
 
-static bool OwnsAnything(const Profile& data) {
-    return data.Gold > 0 || !data.Chests.empty() || !data.Items.empty() || !data.Challenges.empty();
-}
 static bool HasProgress(const Account& account) {
     const Profile& data = account.Data;
-    return account.PassExp > 0 || !data.Guide.empty() || !data.Friends.empty() || data.SquadId != 0;
+    return account.PassExp > 0 || data.Gold > 0 || !data.Chests.empty() || !data.Items.empty() || !data.Guide.empty() ||
+           !data.Challenges.empty() || !data.Friends.empty() || data.SquadId != 0;
 }
 std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     std::vector<int32_t> users;
@@ -239,9 +236,7 @@ std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_lastChecked = next->first;
         const Account& account = *next->second;
-        const int64_t life = !account.IsGuest() || OwnsAnything(account.Data) ? OwnerLifetime
-                             : HasProgress(account)                           ? VisitorLifetime
-                                                                              : GuestLifetime;
+        const int64_t life = account.IsGuest() && !HasProgress(account) ? GuestLifetime : VisitorLifetime;
         if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_lastChecked = 0;
@@ -298,10 +293,9 @@ void Accounts::Load(Stored stored) {
     for (const auto& [hash, session] : stored.Sessions) last = std::max(last, session.Until - SignInLifetime);
     // Nobody could sign in and renew tokens, so they and inactive accounts live longer.
     const bool wasOff = last > 0 && now - last > 24 * Hour;
-    m_begun = (wasOff ? last : now) - ServerClock::Steady() / 1000;
     for (auto& [user, account] : m_accounts) {
         if (!wasOff || HasFought(*account)) continue;
-        account->OfflineSince += now - last; // stored, as it counts after the next start, too
+        account->OfflineSince += now - last;
         Touch(user);
     }
     for (auto [tokens, book] :

@@ -395,15 +395,14 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     All.Accounts.CleanupThreshold = 3;
     pass();
     EXPECT_EQ(All.Accounts.Find(guest), nullptr);
-    for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
-    All.Clock.Skipped += 8 * 24 * 3'600'000;
+    EXPECT_NE(All.Accounts.Find(searching), nullptr);
+    All.Clock.Skipped += 29ll * 24 * 3'600'000;
     pass();
-    EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends protect an account less long than battles";
-    for (int32_t kept : {named, owner}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
+    for (int32_t kept : {player, friendly, named, owner}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
     All.Accounts.CleanupThreshold = 1;
     All.Clock.Skipped += 30ll * 24 * 3'600'000;
     pass();
-    for (int32_t gone : {named, owner}) EXPECT_EQ(All.Accounts.Find(gone), nullptr) << gone;
+    for (int32_t gone : {friendly, named, owner}) EXPECT_EQ(All.Accounts.Find(gone), nullptr) << gone;
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
