@@ -133,8 +133,8 @@ void BeginSeason(const Services& services, Account& account) {
         PayAddedGoals(tables, profile);
     }
     if (other.Start == 0) { // new, or saved by an older server, whose passes have no end: they last a season longer
-        other = {tables.SeasonAt(profile.SeasonStart).End};
         std::ranges::copy_if(profile.Items, std::back_inserter(other.Passes), isPass);
+        other.Start = other.Passes.empty() ? profile.SeasonStart : tables.SeasonAt(profile.SeasonStart).End;
     }
     if (start == profile.SeasonStart) return;
     if (start < std::min(profile.SeasonStart, other.Start)) return; // the clock is behind
