@@ -214,8 +214,13 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 
     enter(friends.Server.BaseUrl(), true); // as if the own server had been started with other accounts
-    EXPECT_STREQ(enter(Server.BaseUrl(), true), "known");
-    EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
+    const int32_t other = GameData::UserId();
+    for (int i = 0; i < 2; ++i) {
+        enter(Server.BaseUrl(), true);
+        EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
+        enter(friends.Server.BaseUrl(), true);
+        EXPECT_EQ(GameData::UserId(), other);
+    }
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 
     // Earlier versions stored logins by the address as typed.

@@ -294,6 +294,7 @@ TEST_F(FailureTest, ASilentMatchServerTimesOut) {
 
 TEST_F(FailureTest, AChallengeWonWithoutAServerIsPaidLater) {
     Server.Admin(R"({"On": "/v1/client/", "Do": "cut", "Times": 0})");
+    engine::Settings::SetText(GameSetting::ServerKey("Won_" + std::to_string(GameData::UserId())), "1234567890 2");
     BattleChallengeData::JoinChallengeRoom("YardGame", {});
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && IsFighting(); }, 30'000)) << Log;
     sim::EventOnChallengeFinish won;
@@ -304,7 +305,7 @@ TEST_F(FailureTest, AChallengeWonWithoutAServerIsPaidLater) {
     ASSERT_TRUE(Until([&] { return Shows("Robots"); }, 15'000)) << Log;
     Press("Back");
     Server.Admin(R"({"Act": "clear"})");
-    EXPECT_TRUE(Until([&] { return TextOf("Gold") == "200"; }, 30'000)) << Log;
+    EXPECT_TRUE(Until([&] { return TextOf("Gold") == "450"; }, 30'000)) << "two prizes, and a refused one: " << Log;
 }
 
 TEST_F(FailureTest, BattlesAgainstBotsNeedNoServer) {
