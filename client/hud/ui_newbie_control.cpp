@@ -16,6 +16,7 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
+#include "client/net/http_manager.h"
 #include "client/tables/guide_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
@@ -160,7 +161,8 @@ void UINewbieControl::OnFinishChallenge(bool result) {
         BattleData::BackLobbyData = std::make_shared<LobbyOptions>();
     if (result) finishText->SetTextKey("Newbie_Won");
     if (result && sim::BirthConfig::IsChallenge()) { // the lobby collects the prize once the server can be reached
-        const std::string key = GameSetting::ServerKey(common::Format("Won_{0}", GameData::UserId()));
+        const bool isSignedIn = !HttpManager::Instance().Token().empty(); // else the next player gets the prize
+        const std::string key = GameSetting::ServerKey(common::Format("Won_{0}", isSignedIn ? GameData::UserId() : 0));
         engine::Settings::SetText(
             key, common::Format("{0} {1}", engine::Settings::GetText(key), *sim::ChallengeConfig::LevelId));
     }

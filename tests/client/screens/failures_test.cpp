@@ -294,7 +294,7 @@ TEST_F(FailureTest, ASilentMatchServerTimesOut) {
 
 TEST_F(FailureTest, AChallengeWonWithoutAServerIsPaidLater) {
     Server.Admin(R"({"On": "/v1/client/", "Do": "cut", "Times": 0})");
-    engine::Settings::SetText(GameSetting::ServerKey("Won_" + std::to_string(GameData::UserId())), "1234567890 2");
+    engine::Settings::SetText(GameSetting::ServerKey("Won_0"), "1234567890 2");
     BattleChallengeData::JoinChallengeRoom("YardGame", {});
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && IsFighting(); }, 30'000)) << Log;
     sim::EventOnChallengeFinish won;
