@@ -28,7 +28,10 @@ void ResetGame() {
     UILoading::Instance().HideAll();
     LoadController::LoadGame(false);
 }
-bool HasNetwork() { return engine::Device::IsOnline() || GameSetting::ServerUrl().starts_with("http://127."); }
+bool HasNetwork() {
+    const std::string& server = GameSetting::ServerUrl();
+    return engine::Device::IsOnline() || server.starts_with("http://127.") || server.starts_with("http://localhost");
+}
 
 // Looks for a match room that the player still holds. False: there is no lobby.
 static bool CheckOldRoom() {
