@@ -208,8 +208,9 @@ class DesktopAuth : public AuthService {
         }
         constexpr size_t MaxGuests = 4;
         std::string guests; // stored before a new session replaces theirs
-        for (const std::string& token : GuestTokens() | std::views::take(MaxGuests)) guests += token + " ";
-        if (guests != " ") engine::Credentials::SetForGuest(GuestKey(), guests);
+        for (const std::string& token : GuestTokens() | std::views::take(MaxGuests))
+            guests += (guests.empty() ? "" : " ") + token;
+        if (!guests.empty()) engine::Credentials::SetForGuest(GuestKey(), guests);
         if (path != "/auth/anonymous" || session.isNew) // a resumed session keeps its kind
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
