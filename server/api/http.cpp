@@ -177,6 +177,8 @@ HttpService::Answer HttpService::Handle(const HttpRequest& request, const std::s
         account && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *account, request, run) : run();
     if (account) m_services.Accounts.Touch(user);
     answer.Change = m_services.SaveChanges();
+    if (Account* player = m_services.Accounts.Find(user)) // the answer may confirm earlier changes, too
+        answer.Change = player->LastChange = std::max(player->LastChange, answer.Change);
     return answer;
 }
 

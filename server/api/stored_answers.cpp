@@ -18,9 +18,6 @@ HttpAnswer AnswerOnce(Accounts& accounts, Account& account, const HttpRequest& r
     auto known = std::ranges::find(account.Answers, number, &StoredAnswer::Number);
     if (known != account.Answers.end()) {
         if (known->Asked != asked) return Fail(409);
-        // The first answer's change may not be stored yet: it is written again, and this answer waits for that.
-        account.StoredHash = 0;
-        accounts.Touch(account.Data.UserId);
         return {200, known->Before + (known->HasProfile ? common::ToJson(account.Data) : "") + known->Behind};
     }
     if (!request.Header("Only-Answered").empty()) return Fail(404);
