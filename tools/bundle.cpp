@@ -119,36 +119,32 @@ void WriteSounds(const std::string& package) {
     common::WriteFile(package + "/" + engine::RenderedSoundsFile, sounds.CacheContent());
 }
 
-struct BaseConfig {
-    int32_t version = 0; // of the rules
-    RECORD(BaseConfig, 0, version)
-};
-// Every run is a release: players with other rules must not meet in a battle.
-void CheckVersion(const std::map<std::string, std::vector<BundleFile>>& bundles, const std::string& server) {
-    const std::string config = common::ContentFile("BaseConfig");
-    if (!fs::exists(config)) return;
-    const std::string version = std::to_string(common::FromJson<BaseConfig>(common::ReadFile(config)).version) + " ";
+// The version of the rules, and a hash of their files without comments.
+std::string RulesOf(const std::map<std::string, std::vector<BundleFile>>& bundles) {
     std::string rules;
     for (const char* name : {"db", "graphs", "maps", "planners"})
         if (const auto found = bundles.find(name); found != bundles.end())
             for (const BundleFile& file : found->second)
-                if (file.Path.ends_with(".json")) // without comments
-                    rules += file.Path + common::FromJson<common::JsonText>(file.Bytes).Text;
-    const std::string now = version + engine::HashOf(rules), path = server + "/rules.txt";
-    const std::string last = fs::exists(path) ? common::ReadFile(path) : "";
-    if (last != now && last.starts_with(version))
-        throw common::ArgumentError("The rules have changed since the last release: raise `version` in " + config);
-    common::WriteFile(path, now);
+                rules += file.Path + common::ToCompactText(common::JsonDocument::Parse(file.Bytes, file.Path).Root());
+    const auto config = common::JsonDocument::Load(common::ContentFile("BaseConfig"));
+    return std::to_string(config.Root().At("version").AsInt()) + " " + engine::HashOf(rules);
+}
+// Players with different rules must not meet in a battle.
+void CheckVersion(const std::string& released, const std::string& rules) {
+    if (released != rules && released.substr(0, released.find(' ')) == rules.substr(0, rules.find(' ')))
+        throw common::ArgumentError("The rules differ from those in SERVER_FOLDER: raise `version` in BaseConfig.json");
 }
 
 void Run(const Options& options) {
     auto bundles = ReadContent();
+    const std::string rules = RulesOf(bundles), rulesFile = options.Server + "/rules.txt";
+    if (fs::exists(rulesFile)) CheckVersion(common::ReadFile(rulesFile), rules);
     fs::create_directories(options.Server);
-    CheckVersion(bundles, options.Server);
     std::string catalog = WriteCatalog(bundles, options), hash = engine::HashOf(catalog);
     common::WriteFile(options.Server + "/catalog_2000.json", catalog);
     common::WriteFile(options.Server + "/catalog_2000.hash", hash);
     common::WriteFile(options.Server + "/version.txt", VersionFile(options));
+    common::WriteFile(rulesFile, rules);
     if (options.Package.empty()) return;
     for (const auto& [name, files] : bundles)
         for (const BundleFile& file : files) common::WriteFile(options.Package + "/" + file.Path, file.Bytes);

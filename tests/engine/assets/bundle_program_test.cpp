@@ -15,12 +15,16 @@ TEST(BundleProgram, TheGameCanInstallItsBundles) {
                               server + " " + more + " --address '{Server}' > /dev/null";
         return std::system(command.c_str());
     };
+    content.Write("BaseConfig.json", R"({"version": 1})");
+    content.Write("DB/Speeds.json", R"({"Walk": 3})");
     content.Write("UI/Kit.json", R"({"Name": "Old"})");
     content.Write("Packages/Prefabs/UI/Node.json", R"({"Template": "UI/Kit"})");
     ASSERT_EQ(pack(package), 0);
     content.Write("UI/Kit.json", R"({"Name": "New"})");
     ASSERT_EQ(pack("--resources 2"), 0);
     EXPECT_NE(pack("--nonsense 2"), 0);
+    content.Write("DB/Speeds.json", R"({"Walk": 4})");
+    EXPECT_NE(pack("--resources 3"), 0) << "players with different rules would meet in a battle";
 
     common::SetContentFolder(package); // acts as the installed package
     ClearTemplates();
