@@ -12,7 +12,7 @@ client_packages=(
     pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
     libcurl4-openssl-dev libngtcp2-dev libngtcp2-crypto-gnutls-dev libgnutls28-dev libmicrohttpd-dev libicu-dev
     libsqlitecpp-dev libssl-dev libsecret-1-dev liblua5.4-dev libarchive-dev libpng-dev ca-certificates
-    libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev libopus-dev
+    libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev libopus-dev
     libspeexdsp-dev
 )
 test_packages=(libgtest-dev libcpp-httplib-dev)

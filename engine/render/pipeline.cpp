@@ -4,14 +4,11 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "common/content.h"
-#include "common/log.h"
 #include "engine/render/globals.h"
-#include "engine/render/gltf.h"
 #include "engine/render/light.h"
 #include "engine/render/patterns.h"
 #include "engine/render/renderer.h"
 #include "engine/render/scene_passes.h"
-#include "engine/render/shapes.h"
 #include "engine/scene/guard.h"
 
 namespace engine {
@@ -308,12 +305,10 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     return target;
 }
 
-static bool IsFile(std::string_view model) { return model.ends_with(".glb") || model.ends_with(".gltf"); }
-
 TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width, int height, float yaw) {
     const Mesh& mesh = GetMesh(std::string(model));
     std::optional<Mesh> fine; // more detail for a close view
-    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().BuildOrBox(model, {{"fine", 1}}, m_colors));
+    if (Models().Has(model)) fine.emplace(Models().BuildOrBox(model, {{"fine", 1}}, m_colors));
     DrawList list;
     InstanceData at = InstanceData::At(glm::rotate(mat4(1), glm::radians(yaw), vec3(0, 1, 0)));
     at.Fx.w = float(list.AddJoints(RestPose()));
@@ -356,18 +351,9 @@ void Pipeline::Prepare(std::span<const std::string> models) {
 }
 const Mesh& Pipeline::GetMesh(const std::string& model) {
     std::unique_ptr<Mesh>& mesh = m_meshes[model];
-    if (mesh) return *mesh;
-    if (!IsFile(model)) {
+    if (!mesh)
         mesh = std::make_unique<Mesh>(Models().BuildOrBox(model, {}, m_colors),
                                       Models().BuildOrBox(model, {{"low", 1}}, m_colors));
-        return *mesh;
-    }
-    try {
-        mesh = std::make_unique<Mesh>(ReadGltf(common::ContentFile(model)));
-    } catch (const common::Error& error) {
-        common::SimLog::Error("Model {0} is replaced by a box: {1}", model, error.what());
-        mesh = std::make_unique<Mesh>(shapes::Box(vec3(1), .05f, vec2(1)));
-    }
     return *mesh;
 }
 

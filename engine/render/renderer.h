@@ -71,7 +71,7 @@ enum class Look : uint8_t { Solid, Plain, Fading, Light, Decal, Smoke };
 ENUM_NAMES(Look, Solid, Plain, Fading, Light, Decal, Smoke)
 const Material& MaterialOf(Look look);
 
-// Draws a model by name: from Models/Models, or a glTF file.
+// Draws a model of Models/Models by name.
 struct ModelRenderer : Renderer {
     std::string model;
     engine::Look look = Look::Plain;

@@ -8,9 +8,7 @@
 #include <map>
 
 #include "common/errors.h"
-#include "common/format.h"
 #include "engine/render/formula.h"
-#include "engine/render/gltf.h"
 #include "engine/render/shapes.h"
 
 namespace engine {
@@ -95,47 +93,6 @@ TEST(ModelLibrary, ABrokenModelDoesNotAffectOthers) {
         EXPECT_NEAR(low, 0, 1e-4) << name;
         EXPECT_NEAR(high, 3, 1e-4) << name;
     }
-}
-
-// A triangle on the node "Head", which is moved up, with a red material: 36 bytes of positions, then three indices.
-static std::string Triangle(const std::string& accessorCount) {
-    return R"({"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}],
-        "nodes": [{"name": "Head", "mesh": 0, "translation": [0, 2, 0]}],
-        "meshes": [{"primitives": [{"attributes": {"POSITION": 0}, "indices": 1, "material": 0}]}],
-        "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [1, 0, 0, 1]}}],
-        "buffers": [{"byteLength": 42, "uri":
-            "data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAAAAABAAIA"}],
-        "bufferViews": [{"buffer": 0, "byteLength": 36}, {"buffer": 0, "byteOffset": 36, "byteLength": 6}],
-        "accessors": [{"bufferView": 0, "componentType": 5126, "type": "VEC3", "count": )" +
-           accessorCount + R"(}, {"bufferView": 1, "componentType": 5123, "type": "SCALAR", "count": 3}]})";
-}
-
-TEST(Gltf, IsConvertedToLeftHandedMeshes) {
-    const MeshData mesh = ReadGltf(Write("triangle.gltf", Triangle("3")));
-    ASSERT_EQ(mesh.Vertices.size(), 3u);
-    EXPECT_EQ(mesh.Vertices[1].Pos, vec3(-1, 2, 0)) << "mirrored, and moved with its node";
-    EXPECT_EQ(mesh.Vertices[0].Joint, JointHead);
-    EXPECT_EQ(mesh.Vertices[0].Color[0], 255);
-    EXPECT_EQ(mesh.Vertices[0].Color[1], 0);
-    EXPECT_EQ(mesh.Indices, (std::vector<uint32_t>{0, 2, 1}));
-}
-
-TEST(Gltf, RefusesBrokenFiles) {
-    std::string twins; // exponential growth: each node has the next one as a child twice
-    for (int i = 1; i < 60; ++i) twins += common::Format("{{\"children\": [{0}, {0}]}}, ", i);
-    const std::string wide = Triangle("1, \"byteOffset\": 18446744073709551600"); // overflows when added
-    for (const std::string& text :
-         {std::string("{}"), std::string("no"), Triangle("400"), wide,
-          R"({"asset": {"version": "2.0"}, "scenes": [{"nodes": [0]}], "nodes": [)" + twins + "{}]}"}) {
-        const std::string file = Write("broken.gltf", text);
-        try {
-            ReadGltf(file);
-            ADD_FAILURE() << text;
-        } catch (const common::DataError& error) {
-            EXPECT_TRUE(std::string(error.what()).starts_with(file + ": ")) << error.what();
-        }
-    }
-    EXPECT_THROW(ReadGltf("nowhere.glb"), common::DataError);
 }
 
 } // namespace engine
