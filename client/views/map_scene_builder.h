@@ -23,7 +23,7 @@ struct Area { // rectangle on the ground; the vectors' Y is the map's Z
 };
 
 const engine::Material& StaticMaterial(); // of static objects; cut out in front of the player's character
-constexpr float QuarterTurn = 1.5707963f;
+constexpr float QuarterTurn = 1.5707963f, WaterHeight = -.7f;
 
 class MapSceneBuilder {
   public:
@@ -85,7 +85,7 @@ class MapSceneBuilder {
     void PlantGrass();
     bool IsBasin(glm::vec2 at) const;
     float Height(glm::vec2 at) const;
-    bool IsWater(glm::vec2 at) const { return Height(at) < -.7f; }
+    bool IsWater(glm::vec2 at) const { return Height(at) < WaterHeight; }
 
     MapScene& m_scene;
     const engine::ModelLibrary& m_models;

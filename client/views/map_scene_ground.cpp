@@ -66,7 +66,7 @@ void MapSceneBuilder::BuildLand() {
     static const Material ground("Ground"), water("Water");
     m_scene.Static.Add(m_scene.m_meshes.emplace_back(land), ground, InstanceData()).Shadows = false;
     MeshData sea;
-    AddSquare(sea, {-900, -.7f, -900}, {1800, 0, 0}, {0, 0, 1800}, {0, 1, 0});
+    AddSquare(sea, {-900, WaterHeight, -900}, {1800, 0, 0}, {0, 0, 1800}, {0, 1, 0});
     m_scene.Static.Add(m_scene.m_meshes.emplace_back(sea), water, InstanceData()).Shadows = false;
 }
 
@@ -175,7 +175,8 @@ common::Routine MapSceneBuilder::BuildMask() {
         for (int k = 0; k < 4; ++k) bytes[i * 4 + size_t(k)] = uint8_t(glm::clamp(m_mask[i][k], 0.f, 1.f) * 255);
     }
     m_scene.Textures.emplace_back(Property("_GroundMask"), MakeTexture({MaskSide, MaskSide}, bytes.data()));
-    m_scene.Air.emplace_back(Property("_GroundArea"), vec4(-MaskUnits / 2, -MaskUnits / 2, MaskUnits, 0));
+    m_scene.Air.emplace_back(Property("_GroundArea"), vec4(-MaskUnits / 2, -MaskUnits / 2, MaskUnits, WaterHeight));
+    for (const Area& basin : m_basins) m_scene.Water.emplace_back(basin.Low, basin.High);
 }
 
 static const Material& GrassLook() {

@@ -57,9 +57,10 @@ bool Frustum::Intersects(vec3 center, float radius) const {
 static PassTags TagsOf(const Material& look) {
     PassTags tags = look.Shader().AllTags() & ~look.DisabledPasses;
     const KeywordBits keywords = look.KeywordMask;
-    // The outline of a dissolving object would remain as an empty shell.
+    // The outline of a dissolving object would remain as an empty shell, and its reflection whole.
     const bool dissolves = keywords & Keywords::Dissolve;
-    if (!(keywords & Keywords::Outline) || dissolves || look.RenderQueue >= TransparentFrom) tags &= ~Tags::Outline;
+    if (!(keywords & Keywords::Outline) || dissolves || look.RenderQueue >= TransparentFrom)
+        tags &= ~(Tags::Outline | Tags::Mirror);
     if (!(keywords & Keywords::OcclusionRim) || dissolves) tags &= ~Tags::Occlusion;
     return tags;
 }
@@ -71,6 +72,17 @@ static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
     return glm::distance(item.Center, view.Eye + ray * along) < item.Radius + view.SeeThrough.w;
 }
 
+// Whether the item is a character whose reflection is in view: the line of sight to its top meets water. Other moving
+// objects have none, which would tell characters disguised as crates from those of the map.
+static bool IsMirrored(const DrawItem& item, const DrawList& list, const VisibleList::Settings& view) {
+    if (view.Water.empty() || item.From || list.Instances[item.First].Fx.w < 0) return false;
+    const float depth = item.Center.y + item.Radius + 1; // of the top below the ground; the water is a bit lower, too
+    const vec3 at = glm::mix(item.Center, view.Eye, depth / (depth + view.Eye.y));
+    for (vec4 area : view.Water)
+        if (at.x > area.x && at.z > area.y && at.x < area.z && at.z < area.w) return true;
+    return false;
+}
+
 void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings& view) {
     const Material& look = *item.Look;
     if (view.IsShadow && !(look.Shader().AllTags() & Tags::Shadow)) return;
@@ -79,14 +91,16 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
     static const KeywordBits variants = // keywords that select another program
         Keywords::Dissolve | Keyword("ENABLE_DISLOVE_VERTEX") | Keyword("ENABLE_SCAN");
-    Entry entry{0, &item, &list, low ? item.Geometry->Low.get() : item.Geometry, look.KeywordMask & variants, depth};
+    const Mesh* mesh = low ? item.Geometry->Low.get() : item.Geometry;
+    Entry entry{0, &item, &list, mesh, look.KeywordMask & variants, TagsOf(look), depth};
     if (!view.IsShadow && Hides(item, view)) entry.Variant |= Keywords::Cut;
+    if (entry.Tags & Tags::Mirror && !IsMirrored(item, list, view)) entry.Tags &= ~Tags::Mirror;
 
     // Sort key: opaque items are grouped by shader state for batching, transparent ones go from back to front.
     const uint64_t queue = uint64_t(std::clamp(look.RenderQueue, 0, 5000));
     if (look.RenderQueue < TransparentFrom)
         entry.Key = queue << 50 | (std::bit_cast<uintptr_t>(&look.Shader()) >> 4 & 0x3ff) << 40 |
-                    uint64_t(entry.Variant != 0) << 39 | uint64_t(TagsOf(look) & 0x1f) << 34 |
+                    uint64_t(entry.Variant != 0) << 39 | uint64_t(entry.Tags & 0x1f) << 34 |
                     uint64_t(entry.Geometry->Id & 0xffffff) << 10 | (std::bit_cast<uintptr_t>(item.Own) >> 4 & 0x3ff);
     else
         entry.Key = uint64_t(1) << 63 | uint64_t(std::clamp<int>(item.Order, -1024, 1023) + 1024) << 52 | queue << 39 |
@@ -117,15 +131,14 @@ void VisibleList::MakeGroups(CommandBuffer& out) {
         const DrawItem& item = *entry.Item;
         const Material& look = *item.Look;
         const PropertyBlock* own = item.Own && item.Own->NeedsOwnDraw() ? item.Own : nullptr;
-        const PassTags tags = TagsOf(look);
         Group* last = m_groups.empty() ? nullptr : &m_groups.back();
-        const bool joins = last && last->Geometry == entry.Geometry && last->Own == own && last->Tags == tags &&
+        const bool joins = last && last->Geometry == entry.Geometry && last->Own == own && last->Tags == entry.Tags &&
                            last->Variant == entry.Variant && &last->Look->Shader() == &look.Shader() &&
                            last->Look->RenderQueue == look.RenderQueue &&
                            (last->Look == &look || !(last->Look->Values.NeedsOwnDraw() || look.Values.NeedsOwnDraw()));
         if (!joins)
-            last = &m_groups.emplace_back(
-                Group{entry.Geometry, &look, own, entry.Variant, tags, uint32_t(out.Instances.size()), 0, entry.Depth});
+            last = &m_groups.emplace_back(Group{entry.Geometry, &look, own, entry.Variant, entry.Tags,
+                                                uint32_t(out.Instances.size()), 0, entry.Depth});
         last->Count += item.Count;
         if (item.From)
             out.Instances.insert(out.Instances.end(), item.From, item.From + item.Count);

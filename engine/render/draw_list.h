@@ -66,6 +66,7 @@ class VisibleList {
         bool IsShadow = false;   // only shadow casters, with their low-detail meshes
         glm::vec4 SeeThrough{0}; // position and radius: objects between it and the eye are cut open; radius 0: off
         glm::vec3 Eye{0};
+        std::span<const glm::vec4> Water = {}; // areas that mirror characters: lower and upper corner
     };
     // Culls and sorts the items, and copies the visible instances into the buffer.
     void Fill(std::span<const DrawList* const> lists, const Settings& settings, CommandBuffer& out);
@@ -85,6 +86,7 @@ class VisibleList {
         const DrawList* List;
         const Mesh* Geometry;
         KeywordBits Variant;
+        PassTags Tags;
         float Depth;
     };
     struct Group { // adjacent items that share a draw call

@@ -34,7 +34,7 @@ static const GlobalValue Values[] = {
     {"_Water", 1},
     {"_WaterDeep", 1},
     {"_Foam", 1},
-    {"_GroundArea", 1}, // area covered by _GroundMask: lower corner, side length
+    {"_GroundArea", 1}, // area covered by _GroundMask: lower corner, side length; w: height of the water
     // Set by the battle:
     {"_PlayerPositionWS", 1},
     {"_DUV_FogColor", 1},

@@ -21,6 +21,7 @@ void AddOwnShaders() {
     AddProgram("lit, dissolving", LitText, "#define DISSOLVE\n");
     AddProgram("lit, drifting", LitText, "#define DISSOLVE\n#define DRIFT\n");
     AddProgram("lit, sparse", LitText, "#define SPARSE\n"); // dithered transparency, which needs no sorting or blending
+    AddProgram("lit, mirrored", LitText, "#define MIRRORED\n");
     AddProgram("outline", OutlineText, "#define OUTLINE\n");
     AddProgram("outline, cut", OutlineText, "#define OUTLINE\n#define CUT\n");
     AddProgram("occlusion", OcclusionText);
@@ -36,7 +37,8 @@ void AddOwnShaders() {
 
     const PassState strokes{.Depth = Compare::Greater, .DepthWrite = false}, shell{.Sides = Cull::Front},
         onlyDepth{.ColorWrite = false}, glow{.DepthWrite = false, .Mix = Blend::Over},
-        flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None};
+        flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None},
+        mirrored{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::Front};
     const std::vector<PropertyId> surface{BaseColor,    BlinkColor,   BlinkIntensity, GlowColor,
                                           OutlineColor, DissolveClip, Sway,           Property("_EnableGlow")};
     AddShader({.Name = "Lit",
@@ -50,7 +52,8 @@ void AddOwnShaders() {
                           {"ToonShadow", "depth"},
                           {"ToonOutline", "outline", shell, {{Keywords::Cut, "outline, cut"}}},
                           {"ToonOcclusion", "occlusion", strokes},
-                          {"ToonDepth", "depth", onlyDepth}},
+                          {"ToonDepth", "depth", onlyDepth},
+                          {"ToonMirror", "lit, mirrored", mirrored}},
                .Properties = surface,
                .KeywordMask = Keywords::Outline});
     AddShader({.Name = "Grass", .Passes = {{"ToonRender", "lit, sparse"}}, .Properties = surface, .RenderQueue = 2050});

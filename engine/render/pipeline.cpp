@@ -247,9 +247,9 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
     out.SetGlobal(GlobalIds::InSight, inSight);
     // No shadows until a shadow pass of this view has run: this matrix maps every point outside the shadow map.
     out.SetGlobal(GlobalIds::ShadowViewProjection, mat4(vec4(0), vec4(0), vec4(0), vec4(9, 9, 0, 1)));
-    visible.Fill(view.Lists,
-                 {.ViewProjection = view.ViewProjection, .Layers = view.Layers, .SeeThrough = inSight, .Eye = view.Eye},
-                 out);
+    VisibleList::Settings seen{view.ViewProjection, view.Layers, false, inSight, view.Eye};
+    if (view.Of) seen.Water = m_around->Water;
+    visible.Fill(view.Lists, seen, out);
     if (visible.Count() == 0 && view.Of && view.Of->role == CameraRole::Overlay) return; // nothing to add
     view.Seen = &visible;
     m_queue.Clear();

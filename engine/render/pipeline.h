@@ -31,6 +31,7 @@ struct Surroundings {
     std::vector<std::pair<PropertyId, glm::vec4>> Air; // global shader values: light, fog, colours
     std::vector<std::pair<PropertyId, TexturePtr>> Textures;
     Palette Colors;
+    std::vector<glm::vec4> Water; // see VisibleList::Settings
 };
 
 class Pipeline {

@@ -43,7 +43,7 @@ KeywordBits Keyword(std::string_view name) {
     return KeywordBits(1) << list.Bit(name, 64);
 }
 PassTags PassTag(std::string_view name) {
-    static NameList list{"ToonRender", "ToonShadow", "ToonOutline", "ToonOcclusion", "ToonDepth"};
+    static NameList list{"ToonRender", "ToonShadow", "ToonOutline", "ToonOcclusion", "ToonDepth", "ToonMirror"};
     return PassTags(1) << list.Bit(name, 32);
 }
 

@@ -31,7 +31,7 @@ PassTags PassTag(std::string_view name); // returns a single bit: a kind of rend
 
 // Passes and keywords of the engine's own shaders.
 namespace Tags {
-inline constexpr PassTags Lit = 1, Shadow = 2, Outline = 4, Occlusion = 8, Depth = 16;
+inline constexpr PassTags Lit = 1, Shadow = 2, Outline = 4, Occlusion = 8, Depth = 16, Mirror = 32;
 }
 namespace Keywords {
 inline constexpr KeywordBits Outline = 1, OcclusionRim = 2, Blink = 4, Dissolve = 8, Glow = 16;

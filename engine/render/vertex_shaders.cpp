@@ -4,7 +4,7 @@ namespace engine {
 
 // Variants: OUTLINE enlarges the mesh along its normals. FACING, RIBBON and MARK place a square facing the camera,
 // between two points, or on the ground. FULL covers the screen. SHELLS offsets each instance further outwards, for
-// layered effects.
+// layered effects. MIRRORED draws the reflection in the water.
 const char* const VertexText = R"(
 layout(location=0) in vec3 aPos; layout(location=1) in vec3 aNormal; layout(location=2) in float aJoint;
 layout(location=3) in vec4 aColor;
@@ -89,6 +89,12 @@ void main() {
     vGlow = iOutline;
 #endif
     vPos = world; vNormal = normal;
+#ifdef MIRRORED
+    // Flattened onto the surface along the line of sight, so that everything above the water covers it.
+    world.y = 2. * _GroundArea.w - world.y;
+    world = mix(world, _Eye.xyz, (_GroundArea.w + .02 - world.y) / (_Eye.y - world.y));
+    vTint.a *= .4;
+#endif
     gl_Position = _ViewProjection * vec4(world, 1);
 #endif
 })";

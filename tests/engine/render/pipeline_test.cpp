@@ -1,3 +1,4 @@
+#include "engine/render/scene_passes.h"
 #include "tests/engine/render/scene_fixture.h"
 
 namespace engine {
@@ -167,6 +168,27 @@ TEST_F(PipelineTest, CutsOpenWhatHidesTheHero) {
         Drawing->KeepInSight(each.Hero, each.Radius);
         EXPECT_EQ(Pass("still"), std::string("use ") + each.Program + " depth less write\ndraw 44 triangles x 1\n");
     }
+    Drawing->Show(nullptr);
+}
+
+// Hidden characters fade out, and must not remain visible in the water.
+TEST_F(PipelineTest, MirrorsOnlyVisibleCharactersBesideWater) {
+    struct Mirrors final : RenderFeature {
+        void AddPasses(PassQueue& queue, const RenderView&) override { queue.Add(Water); }
+        DrawPass Water{"mirrors", Stage::AfterTransparents, {.Tag = Tags::Mirror}};
+    };
+    Drawing->AddFeature(std::make_unique<Mirrors>());
+    Surroundings around;
+    around.Water = {{-50, -50, 50, 0}};
+    Drawing->Show(&around);
+    Show("Box", {2, 0, .5f});
+    CharacterModel& hero = Show<CharacterModel>("Figure", {0, 0, .5f}, Look::Solid);
+    EXPECT_EQ(Pass("mirrors"), "use lit, mirrored depth less blend\ndraw 284 triangles x 1\n");
+    hero.Owner().Position.z = 8;
+    EXPECT_EQ(Pass("mirrors"), "") << "far from the water";
+    hero.Owner().Position.z = .5f;
+    hero.OwnMaterial().RenderQueue = TransparentFrom + 1;
+    EXPECT_EQ(Pass("mirrors"), "") << "fading";
     Drawing->Show(nullptr);
 }
 
