@@ -182,9 +182,12 @@ TEST_F(ScriptsTest, CallFunctionsThatExist) {
         const std::string code = std::regex_replace(common::ReadFile(file.path()), quoted, "\"\"");
         for (std::sregex_iterator each(code.begin(), code.end(), calls), end; each != end; ++each) {
             const std::string script = (*each)[2], function = (*each)[3];
-            if (!std::filesystem::exists(folder + script + ".lua.txt")) continue;
+            const bool isScript = std::filesystem::exists(folder + script + ".lua.txt");
+            if (!isScript && !Run(("return " + script + " ~= nil").c_str()).As<bool>()) continue; // a local name
             ++seen;
-            EXPECT_TRUE(Run(("return require('" + script + "')." + function + " ~= nil").c_str()).As<bool>())
+            const std::string named = (isScript ? "require('" + script + "')." : script + ".") + function;
+            // The game's own classes throw for unknown names.
+            EXPECT_TRUE(Run(("return pcall(function() assert(" + named + ") end)").c_str()).As<bool>())
                 << file.path().filename() << " calls " << script << "." << function;
         }
     }
