@@ -62,7 +62,9 @@ static void Fight(const std::string& map, const std::string& seed, const std::st
         const auto isFighting = [] {
             return client::VorlanTools::GetFrameVerified()->GameStatus() == sim::GameStatus::Gaming;
         };
+        app.DrawsPixels = false; // skips the wait before the battle
         while (!isFighting() && !app.IsQuitting()) app.Frame(0.25);
+        app.DrawsPixels = true;
         client::LocalCommand::SendCommandTest(commands, "");
     }
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
