@@ -17,7 +17,6 @@
 #include "client/framework/game_setting.h"
 #include "client/net/net_host.h"
 #include "client/net/platform_services.h"
-#include "client/net/voice_chat.h"
 #include "common/file.h"
 #include "common/json_record.h"
 #include "common/lifetimes.h"
@@ -214,7 +213,6 @@ class DesktopAuth : public AuthService {
         if (path != "/auth/anonymous" || session.isNew) // a resumed session keeps its kind
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
-        if (m_session.isNew) VoiceChatUtil::ForgetMic(PlayerId());
         const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;
         keep(SessionKey(), std::exchange(m_session.sessionToken, {}));
         SignedIn.Raise();

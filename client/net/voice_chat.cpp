@@ -144,12 +144,10 @@ bool VoiceChatControl::IsAndroid12AndUp() { return Host().AndroidLevel() > 30; }
 std::string VoiceChatControl::GetBluetoothConnectPermissionCode() {
     return IsAndroid12AndUp() ? "android.permission.BLUETOOTH_CONNECT" : "";
 }
-static bool MayRecord() {
-    return !Host().IsPermissionGranted || Host().IsPermissionGranted("android.permission.RECORD_AUDIO");
-}
 bool VoiceChatControl::IsMicPermissionGranted() const {
     if (!Host().IsPermissionGranted) return true;
-    return MayRecord() && (!IsAndroid12AndUp() || Host().IsPermissionGranted(GetBluetoothConnectPermissionCode()));
+    return Host().IsPermissionGranted("android.permission.RECORD_AUDIO") &&
+           (!IsAndroid12AndUp() || Host().IsPermissionGranted(GetBluetoothConnectPermissionCode()));
 }
 common::Task<> VoiceChatControl::AskForPermissions() {
     if (!Host().AskForPermission) co_return;
@@ -159,9 +157,6 @@ common::Task<> VoiceChatControl::AskForPermissions() {
 
 common::Task<> VoiceChatControl::Login() {
     auto service = m_service;
-    const bool isAsked = !MayRecord(), opensMic = VoiceChatUtil::OpenMic() && VoiceChatUtil::OnJoinOpenMic();
-    if (!IsMicPermissionGranted()) co_await AskForPermissions();
-    if (isAsked && MayRecord()) VoiceChatUtil::SetOpenMic(opensMic); // only this player has agreed
     if (service->IsLoggedIn()) co_return;
     try {
         co_await service->Login(OwnName());
@@ -254,28 +249,29 @@ void Init() {
     GameEvent::DispatchEvent("Parlan_Shield_Change", {0});
 }
 
-static std::string KeyOf(const char* setting, const std::string& user = OwnName()) {
-    return GameSetting::ServerKey(common::Format("{0}_{1}", setting, user));
+static bool IsOn(const std::string& key) { return engine::Settings::GetInt(key, 1) == 1; }
+static std::string OwnKey(const char* key) { return GameSetting::ServerKey(common::Format("{0}_{1}", key, OwnName())); }
+bool WasAskedForMic() { return engine::Settings::Has(OwnKey("MicAllowed")); }
+bool IsMicAllowed() { return engine::Settings::GetInt(OwnKey("MicAllowed")) == 1; }
+void AllowMic(bool isAllowed) {
+    engine::Settings::SetInt(OwnKey("MicAllowed"), isAllowed);
+    SetOpenMic(isAllowed);
 }
-// The switch is stored only once the player has agreed.
-bool MayOpenMic() { return engine::Settings::Has(KeyOf("OpenMic")) || !MayRecord(); }
-bool OpenMic() { return MayOpenMic() && engine::Settings::GetInt(KeyOf("OpenMic"), 1) == 1; }
-bool OnJoinOpenMic() { return MayOpenMic() && engine::Settings::GetInt(KeyOf("OnJoinOpenMic"), 1) == 1; }
+bool OpenMic() { return IsMicAllowed() && IsOn(OwnKey("OpenMic")); }
 void SetOpenMic(bool isOn) {
-    engine::Settings::SetInt(KeyOf("OpenMic"), isOn);
+    engine::Settings::SetInt(OwnKey("OpenMic"), isOn);
     MuteMic();
 }
-void SetOnJoinOpenMic(bool isOn) { engine::Settings::SetInt(KeyOf("OnJoinOpenMic"), isOn); }
-void ForgetMic(const std::string& user) { engine::Settings::Remove(KeyOf("OpenMic", user)); }
+bool OnJoinOpenMic() { return IsMicAllowed() && IsOn(OwnKey("OnJoinOpenMic")); }
+void SetOnJoinOpenMic(bool isOn) { engine::Settings::SetInt(OwnKey("OnJoinOpenMic"), isOn); }
 
 // Before joining, since others may listen there already.
 static void ApplyJoinSettings() {
-    engine::Settings::SetInt("OpenEar", Settings.OpenEar = Settings.OnJoinOpenEar); // stored for the buttons
-    // A microphone that the player has closed stays closed.
-    engine::Settings::Has(KeyOf("OpenMic")) ? SetOpenMic(OpenMic() && OnJoinOpenMic()) : MuteMic();
+    engine::Settings::SetInt("OpenEar", IsOn("OnJoinOpenEar"));
+    SetOpenMic(OpenMic() && OnJoinOpenMic()); // one that the player has closed stays closed
     MuteEar();
-    SetMicValue(Settings.MicVolume);
-    SetEarValue(Settings.EarVolume);
+    SetMicValue(engine::Settings::GetFloat("MicVolume", 1));
+    SetEarValue(engine::Settings::GetFloat("EarVolume", 1));
 }
 void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac) {
     if (!GameSetting::UsingVoice || teamName.empty()) return ac ? ac(false) : void();
@@ -298,14 +294,16 @@ void SetEarValue(float value) {
     VoiceChatControl::Instance().SetSpeakerVolume(value);
     LoggerManager::UInfo(common::Format("SetEarValue: {0}", VoiceChatControl::Instance().SpeakerVolume()));
 }
-void MuteMic() {
-    if (!GameSetting::UsingVoice) return;
-    VoiceChatControl::Instance().SetMicMute(!OpenMic());
+common::Task<> MuteMic() {
+    if (!GameSetting::UsingVoice) co_return;
+    if (OpenMic() && !VoiceChatControl::Instance().IsMicPermissionGranted())
+        co_await VoiceChatControl::AskForPermissions();
+    VoiceChatControl::Instance().SetMicMute(!OpenMic()); // the only place that opens it
     GameEvent::DispatchEvent("Parlan_Btn_Change");
 }
 void MuteEar() {
     if (!GameSetting::UsingVoice) return;
-    VoiceChatControl::Instance().SetSpeakerMute(!Settings.OpenEar);
+    VoiceChatControl::Instance().SetSpeakerMute(!IsOn("OpenEar"));
     GameEvent::DispatchEvent("Parlan_Btn_Change");
 }
 
@@ -341,7 +339,7 @@ bool IsMicOpen() { return VoiceService::Instance()->IsRecording(); }
 } // namespace VoiceChatUtil
 
 SCRIPT_NAMESPACE(VoiceChatUtil)
-    .Properties(SCRIPT_MEMBERS(VoiceChatUtil, OpenLobbyVoice, InRoom))
+    .Properties(SCRIPT_MEMBERS(VoiceChatUtil, OpenLobbyVoice, InRoom, WasAskedForMic))
     .Functions(SCRIPT_MEMBERS(VoiceChatUtil, ShieldOther, CheckShield, IsSpeaking));
 
 } // namespace client

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "client/net/voice_service.h"
-#include "common/lifetimes.h"
 #include "engine/scene/component.h"
 
 namespace client {
@@ -56,25 +55,18 @@ class VoiceChatControl : public engine::Component {
     float m_untilTry = 0; // seconds
 };
 
-// The device's voice settings.
-struct VoiceSettings {
-    bool OpenEar = false, OnJoinOpenEar = true;
-    float MicVolume = 1, EarVolume = 1;
-};
-
 // Voice chat for screens. Does nothing while voice is switched off.
 namespace VoiceChatUtil {
 
-inline auto& Settings = common::PerGame<VoiceSettings>(); // written by the settings screen
-
-// The microphone's switches. They are stored for each player, so that none is heard by the choice of another player of
-// this device.
-bool MayOpenMic(); // the player has agreed to be heard, or the platform is going to ask
+// The microphone opens only for players who have agreed to be heard. The answer and the switches are stored for each
+// player and server, so that neither other players of the device nor the system's permission can give it.
+bool WasAskedForMic();
+bool IsMicAllowed();
+void AllowMic(bool isAllowed); // the player's answer
 bool OpenMic();
-void SetOpenMic(bool isOn); // only for players who agree
-bool OnJoinOpenMic();       // false: joining a channel closes the microphone
+void SetOpenMic(bool isOn);
+bool OnJoinOpenMic(); // false: joining a channel closes the microphone
 void SetOnJoinOpenMic(bool isOn);
-void ForgetMic(const std::string& user); // for new accounts: a server that doesn't store them uses ids again
 
 bool OpenLobbyVoice();
 bool OpenGameVoice();        // in online battles of teams
@@ -87,7 +79,7 @@ void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac);
 void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac);
 void SetMicValue(float value);
 void SetEarValue(float value);
-void MuteMic(); // applies OpenMic
+common::Task<> MuteMic(); // applies OpenMic. If the system has a question of its own, the player answers it first
 void MuteEar();
 void ShieldOther(int32_t userId); // blocks or unblocks a player
 bool CheckShield(int32_t userId);

@@ -1,7 +1,6 @@
 #include "client/screens/player_settings.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "client/effects/audio_manager.h"
 #include "client/effects/graphics_controller.h"
@@ -13,7 +12,6 @@
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_reporter_control.h"
-#include "common/lifetimes.h"
 #include "engine/app/application.h"
 #include "engine/app/settings.h"
 
@@ -54,17 +52,11 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
 
 // --- Voice chat
 
-// Phones ask their first player themselves. Otherwise the game asks: once on each device by itself, and before a player
-// opens the microphone for the first time.
-bool PlayerSettings::WasAskedForMic() { return VoiceChatUtil::MayOpenMic() || engine::Settings::Has("MicAsked"); }
-void PlayerSettings::AskForMic() {
+// Whether teammates may hear the player.
+static void AskForMic() {
     GameEvent::DispatchEvent("Parlan_Btn_Change"); // a switch that was turned on shows "off" until the answer
-    static auto& s_isAsking = common::PerGame<bool>();
-    if (std::exchange(s_isAsking, true)) return;
     const auto answer = [user = GameData::UserId()](bool isAllowed) {
-        s_isAsking = false;
-        SetInt("MicAsked", 1);
-        if (isAllowed && user == GameData::UserId()) VoiceChatUtil::SetOpenMic(true); // not for the next player
+        if (user == GameData::UserId()) VoiceChatUtil::AllowMic(isAllowed); // logging out also closes the question
     };
     UIMessageController::Instance().ShowQuestionBox({.Message = "Voice_Ask",
                                                      .Destroys = true, // highlights the safe answer
@@ -74,10 +66,6 @@ void PlayerSettings::AskForMic() {
                                                      .CancelCb = [answer] { answer(false); }});
 }
 
-static void SyncVoiceSettings() { // voice chat has a copy of the settings
-    using namespace PlayerSettings;
-    VoiceChatUtil::Settings = {OpenEar(), OnJoinOpenEar(), MicVolume(), EarVolume()};
-}
 float PlayerSettings::MicVolume() { return GetFloat("MicVolume", 1); }
 float PlayerSettings::EarVolume() { return GetFloat("EarVolume", 1); }
 bool PlayerSettings::OpenMic() { return VoiceChatUtil::OpenMic(); }
@@ -86,31 +74,23 @@ bool PlayerSettings::OnJoinOpenMic() { return VoiceChatUtil::OnJoinOpenMic(); }
 bool PlayerSettings::OnJoinOpenEar() { return IsOn("OnJoinOpenEar"); }
 void PlayerSettings::SetMicVolume(float volume) {
     SetFloat("MicVolume", volume);
-    SyncVoiceSettings();
     VoiceChatUtil::SetMicValue(volume);
 }
 void PlayerSettings::SetEarVolume(float volume) {
     SetFloat("EarVolume", volume);
-    SyncVoiceSettings();
     VoiceChatUtil::SetEarValue(volume);
 }
 void PlayerSettings::SetOpenMic(bool isOn) {
-    if (VoiceChatUtil::MayOpenMic()) return VoiceChatUtil::SetOpenMic(isOn);
-    if (isOn) AskForMic();
+    isOn && !VoiceChatUtil::IsMicAllowed() ? AskForMic() : VoiceChatUtil::SetOpenMic(isOn);
 }
 void PlayerSettings::SetOpenEar(bool isOn) {
     SetInt("OpenEar", isOn);
-    SyncVoiceSettings();
     VoiceChatUtil::MuteEar();
 }
 void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
-    if (VoiceChatUtil::MayOpenMic()) return VoiceChatUtil::SetOnJoinOpenMic(isOn);
-    if (isOn) AskForMic();
+    isOn && !VoiceChatUtil::IsMicAllowed() ? AskForMic() : VoiceChatUtil::SetOnJoinOpenMic(isOn);
 }
-void PlayerSettings::SetOnJoinOpenEar(bool isOn) {
-    SetInt("OnJoinOpenEar", isOn);
-    SyncVoiceSettings();
-}
+void PlayerSettings::SetOnJoinOpenEar(bool isOn) { SetInt("OnJoinOpenEar", isOn); }
 
 // --- Device and graphics
 
@@ -153,7 +133,6 @@ void PlayerSettings::SetOpenTest(bool isOn) {
 }
 
 void PlayerSettings::InitData() {
-    SyncVoiceSettings();
     ApplySound();
     ApplyMusic();
     HandheldManager::OpenHandheld = OpenHandled();

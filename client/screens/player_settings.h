@@ -29,8 +29,6 @@ bool OnJoinOpenMic(); // initial states in a newly joined voice channel
 bool OnJoinOpenEar();
 void SetOnJoinOpenMic(bool isOn);
 void SetOnJoinOpenEar(bool isOn);
-void AskForMic(); // whether teammates may hear the player
-bool WasAskedForMic();
 
 bool OpenHandled(); // vibration
 void SetOpenHandled(bool isOn);

@@ -46,7 +46,8 @@ void UISetVolume::OnEnable() {
 
 void UISetVolume::OnChange() {
     Kinds[int(kind)].SetVolume(slider->value);
-    if (slider->value > 0) btn->SetValue(true); // raising the volume also unmutes
+    // Raising the volume also unmutes, except the player's own voice: a closed microphone stays closed.
+    if (slider->value > 0 && kind != VolumeKind::Mic) btn->SetValue(true);
     Show();
 }
 

@@ -344,7 +344,8 @@ TEST_F(PanelTest, VoiceButtonsFollowTheChannel) {
     EXPECT_EQ(states(), "Mic MicNone MicOff ");
     Play(160);
     EXPECT_EQ(states(), "Mic MicOff ") << "the player hasn't agreed to be heard";
-    VoiceChatUtil::SetOpenMic(false); // agrees, and closes it for now
+    VoiceChatUtil::AllowMic(true);
+    VoiceChatUtil::SetOpenMic(false);
     info.FindBelow("Mic")->Get<engine::Button>()->Click();
     voice.Service->Other->Speak(true);
     Play(1);

@@ -5,6 +5,7 @@
 #include "client/framework/game_data.h"
 #include "client/net/net_host.h"
 #include "common/errors.h"
+#include "engine/app/settings.h"
 #include "tests/client/net/fake_voice.h"
 
 using namespace client;
@@ -19,7 +20,8 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     GameData::SetUserId(500);
     tests::VoiceOn voice(7);
     auto* service = voice.Service.get();
-    VoiceChatUtil::Settings = {.OnJoinOpenEar = true, .MicVolume = 0.5f, .EarVolume = 2};
+    engine::Settings::SetFloat("MicVolume", 0.5f);
+    engine::Settings::SetFloat("EarVolume", 2);
     VoiceChatUtil::SwitchTeam("team", {});
     EXPECT_EQ(service->Calls, "leave in join ");
     EXPECT_EQ(VoiceChatControl::CurrTeamName(), "team");
@@ -33,7 +35,7 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     VoiceChatUtil::ShieldOther(7);
     EXPECT_TRUE(service->Other->IsMuted && VoiceChatUtil::CheckShield(7));
 
-    VoiceChatUtil::SetOpenMic(true);
+    VoiceChatUtil::AllowMic(true);
     VoiceChatUtil::SetOnJoinOpenMic(false);
     service->Calls.clear();
     VoiceChatUtil::SwitchTeam("team", {}); // already joined
@@ -72,9 +74,10 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     VoiceChatControl::UnInit();
     EXPECT_TRUE(service->Mic.IsMuted);
     GameData::SetUserId(0);
+    engine::Settings::Clear();
 }
 
-TEST(VoiceChat, NobodyIsHeardByTheChoiceOfAnotherPlayerOfTheDevice) {
+TEST(VoiceChat, NobodyIsHeardWithoutHavingAgreed) {
     tests::VoiceOn voice(7);
     auto isHeard = [&, team = 0](int32_t user) mutable {
         voice.Service->In = false; // logged out
@@ -82,35 +85,37 @@ TEST(VoiceChat, NobodyIsHeardByTheChoiceOfAnotherPlayerOfTheDevice) {
         VoiceChatUtil::SwitchTeam("team " + std::to_string(++team), {});
         return VoiceChatUtil::IsMicOpen();
     };
-    GameData::SetUserId(501);
-    VoiceChatUtil::SetOpenMic(true); // in the settings, without a team
-    EXPECT_FALSE(isHeard(502));
+    std::string granted; // by the phone
+    Host().AndroidLevel = [] { return 31; };
+    Host().IsPermissionGranted = [&](const std::string& name) { return granted.find(name) != granted.npos; };
+    Host().AskForPermission = [&](const std::string& name) -> common::Task<> {
+        granted += name;
+        co_return;
+    };
+    EXPECT_FALSE(isHeard(501));
+    VoiceChatUtil::SetOpenMic(true);
+    EXPECT_FALSE(VoiceChatUtil::IsMicOpen());
+    EXPECT_EQ(granted, "") << "the phone asks only players who have agreed";
+    VoiceChatUtil::AllowMic(true);
+    EXPECT_TRUE(VoiceChatUtil::IsMicOpen());
+    EXPECT_EQ(granted, "android.permission.BLUETOOTH_CONNECTandroid.permission.RECORD_AUDIO");
+
+    EXPECT_FALSE(isHeard(502)) << "another player of the phone";
+    VoiceChatUtil::AllowMic(false);
+    VoiceChatUtil::SetOpenMic(true);
+    EXPECT_FALSE(VoiceChatUtil::IsMicOpen());
     EXPECT_TRUE(isHeard(501));
     VoiceChatUtil::SetOpenMic(false);
-    GameData::SetUserId(502);
-    VoiceChatUtil::SetOpenMic(true);
-    EXPECT_FALSE(isHeard(501));
+    EXPECT_FALSE(isHeard(502));
+    VoiceChatUtil::AllowMic(true);
+    EXPECT_FALSE(isHeard(501)) << "the player has closed it";
     EXPECT_TRUE(isHeard(502));
     GameSetting::SetServerUrl("https://another.server");
     EXPECT_FALSE(isHeard(502)) << "another player with the same id";
     GameSetting::SetServerUrl("");
-
-    std::string allowed, granted; // permissions: what the player will allow, and what the phone has granted
-    Host().AndroidLevel = [] { return 31; };
-    Host().IsPermissionGranted = [&](const std::string& name) { return granted.find(name) != granted.npos; };
-    Host().AskForPermission = [&](const std::string& name) -> common::Task<> {
-        if (allowed.find(name) != allowed.npos) granted += name;
-        co_return;
-    };
-    isHeard(503); // refuses
-    VoiceChatUtil::SwitchTeam("another team", {});
-    allowed = "android.permission.RECORD_AUDIO";
-    EXPECT_TRUE(isHeard(504)) << "after the phone's own question";
-    EXPECT_FALSE(isHeard(503)) << "who has refused";
-    EXPECT_FALSE(isHeard(505)) << "whom the phone doesn't ask, as only the permission for headsets is missing";
-    EXPECT_TRUE(isHeard(504));
     Host() = {};
     GameData::SetUserId(0);
+    engine::Settings::Clear();
 }
 
 TEST(VoiceTokens, AreRequestedFromTheBackend) {
