@@ -280,6 +280,7 @@ void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac) {
     VoiceChatControl::Instance().SwitchRoom(teamName);
 }
 void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac) {
+    g_lastJoined.clear();
     if (GameSetting::UsingVoice) return void(VoiceChatControl::Instance().LeaveRoom(teamName));
     if (ac) ac(false);
 }

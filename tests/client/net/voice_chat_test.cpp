@@ -53,6 +53,10 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
     service->Calls.clear();
     VoiceChatUtil::SwitchTeam("battle", {});
     EXPECT_EQ(service->Calls, "leave join ") << "closed before anybody there can listen";
+    VoiceChatUtil::SetOpenMic(true);
+    VoiceChatUtil::LeaveTeam("", {});
+    VoiceChatUtil::SwitchTeam("battle", {});
+    EXPECT_FALSE(VoiceChatUtil::IsMicOpen()) << "also when the player returns";
     VoiceChatUtil::SetOnJoinOpenMic(true);
     VoiceChatUtil::SetOpenMic(true);
     VoiceChatUtil::SwitchTeam("next battle", {});
