@@ -1,6 +1,7 @@
 #include "client/screens/player_settings.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/effects/audio_manager.h"
 #include "client/effects/graphics_controller.h"
@@ -12,6 +13,7 @@
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_reporter_control.h"
+#include "common/lifetimes.h"
 #include "engine/app/application.h"
 #include "engine/app/settings.h"
 
@@ -55,7 +57,10 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
 // Whether teammates may hear the player.
 static void AskForMic() {
     GameEvent::DispatchEvent("Parlan_Btn_Change"); // a switch that was turned on shows "off" until the answer
+    static auto& s_isAsking = common::PerPlayer<bool>();
+    if (std::exchange(s_isAsking, true)) return; // two quick taps
     const auto answer = [user = GameData::UserId()](bool isAllowed) {
+        s_isAsking = false;
         if (user == GameData::UserId()) VoiceChatUtil::AllowMic(isAllowed); // logging out also closes the question
     };
     UIMessageController::Instance().ShowQuestionBox({.Message = "Voice_Ask",
@@ -81,14 +86,16 @@ void PlayerSettings::SetEarVolume(float volume) {
     VoiceChatUtil::SetEarValue(volume);
 }
 void PlayerSettings::SetOpenMic(bool isOn) {
-    isOn && !VoiceChatUtil::IsMicAllowed() ? AskForMic() : VoiceChatUtil::SetOpenMic(isOn);
+    if (VoiceChatUtil::IsMicAllowed()) return VoiceChatUtil::SetOpenMic(isOn);
+    if (isOn) AskForMic();
 }
 void PlayerSettings::SetOpenEar(bool isOn) {
     SetInt("OpenEar", isOn);
     VoiceChatUtil::MuteEar();
 }
 void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
-    isOn && !VoiceChatUtil::IsMicAllowed() ? AskForMic() : VoiceChatUtil::SetOnJoinOpenMic(isOn);
+    if (VoiceChatUtil::IsMicAllowed()) return VoiceChatUtil::SetOnJoinOpenMic(isOn);
+    if (isOn) AskForMic();
 }
 void PlayerSettings::SetOnJoinOpenEar(bool isOn) { SetInt("OnJoinOpenEar", isOn); }
 

@@ -199,10 +199,12 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     EXPECT_TRUE(Await([&] { return other.IsMuted; })) << Log;
 
     Press("Mic");
+    Press("Mic"); // two quick taps
     ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
     EXPECT_TRUE(mic.IsMuted);
     EXPECT_TRUE(tests::Press(Localized("Voice_Speak")));
     EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("OpenMicrophone"); })) << Log;
+    EXPECT_FALSE(Reads(Localized("Voice_Ask")));
     Draw("29n-open-microphone");
     UIDialogController::Instance().ShowDialog(
         "Set_Popup_Logout", [] {}, UIDialogController::Confirm);
