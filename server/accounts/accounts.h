@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -292,7 +293,7 @@ class Accounts {
     int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing
     // Without stored accounts, ids begin with the seconds since 2026: games store settings by them, so a restarted
     // server must not give them to others.
-    int32_t m_lastUser = int32_t(ServerClock::Unix() / 1000 - 1'767'225'600);
+    int32_t m_lastUser = std::max(100'000, int32_t(ServerClock::Unix() / 1000 - 1'767'225'600));
     int32_t m_lastChecked = 0; // by NextInactive
     // Unix time at which m_clock was 0, in ms. A jump of the system clock must not make accounts inactive.
     int64_t m_begun = ServerClock::Unix() - ServerClock::Steady() / 1000;
