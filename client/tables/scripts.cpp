@@ -102,7 +102,6 @@ static std::string ItemSprite(int32_t id, ItemSpriteType type) {
 }
 static int32_t ItemIdOf(int32_t tId) { return ItemConfig::GetDataByTId(tId).id; }
 SCRIPT_ENUM(ItemType);
-SCRIPT_ENUM(ItemSourceType);
 SCRIPT_TYPE(ItemConfig)
     .Functions(SCRIPT_MEMBERS(ItemConfig, GetData, GetDataByTId, GetHeadIconItemId, GetHeadFrameItemId, GetItems))
     .Function("GetItemId", &ItemIdOf)

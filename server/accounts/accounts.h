@@ -95,11 +95,12 @@ struct Profile {
     int32_t SeasonExp = 0;                  // towards the next season level
     int32_t SeasonStars = 0;
     bool HasFeedback = false; // has sent feedback
+    int32_t ChestGems = 0;    // diamonds in chests in place of a new item; 0: they still bring one
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
            SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
            WeaponSkins, BoxSkinId, KillEffectId, Heroes, Mastery, Achievements, Bought, Gift, GiftDays, SeasonStart,
-           SeasonExp, SeasonStars, HasFeedback, Result)
+           SeasonExp, SeasonStars, HasFeedback, ChestGems, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxMet = 8;
 

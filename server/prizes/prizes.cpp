@@ -40,6 +40,21 @@ bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: alre
     return true;
 }
 
+// The items that chests can bring: those that players can own only once, and don't own yet. No heroes, no skins of
+// heroes that the player doesn't own, and nothing that has to be bought.
+std::vector<int32_t> NewItems(const ServerTables& tables, const Profile& profile) {
+    std::vector<int32_t> items;
+    for (const ItemRow& item : tables.Items)
+        if (item.IsUnique() && item.Source != "Pay" && item.Type != "HERO" &&
+            (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id))
+            items.push_back(item.Id);
+    return items;
+}
+constexpr int32_t GemsForNew = 10; // diamonds in place of a new item
+void UpdateChestGems(const ServerTables& tables, Profile& profile) {
+    profile.ChestGems = NewItems(tables, profile).empty() ? GemsForNew : 0;
+}
+
 } // namespace
 
 void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count, Reason reason) {
@@ -54,6 +69,7 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
         owned->Count += count;
     else
         profile.Items.push_back({itemId, count});
+    if (item->IsUnique()) UpdateChestGems(tables, profile);
     if (!item->IsPass()) return;
     for (const SeasonRow& row : tables.LevelList) // prizes of the levels reached before
         if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
@@ -201,6 +217,7 @@ void BeginDay(const Services& services, Account& account) {
     const bool isNew = day > before && day != account.LaterDay;
     // Not only on a new day, as the tables may have changed.
     AddMastery(services.Tables, account.Data, 0);
+    UpdateChestGems(services.Tables, account.Data);
     RenewTasks(services.Tables, account.Data, isNew ? "Daily" : "");
     if (!isNew) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
@@ -211,18 +228,9 @@ void BeginDay(const Services& services, Account& account) {
     account.Scores.clear();
 }
 
-// A random item that the player can own only once and doesn't own yet. 0: there is none left.
-static int32_t DrawNewItem(Services& services, const Profile& profile) {
-    const ServerTables& tables = services.Tables;
-    // No heroes, no skins of heroes that the player doesn't own, and nothing that has to be bought.
-    auto canBeDrawn = [&](const ItemRow& item) {
-        return item.IsUnique() && item.Source != "Pay" && item.Type != "HERO" &&
-               (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
-    };
-    std::vector<int32_t> candidates;
-    for (const ItemRow& item : tables.Items)
-        if (canBeDrawn(item)) candidates.push_back(item.Id);
-    return candidates.empty() ? 0 : candidates[size_t(services.RandomInt(0, int32_t(candidates.size()) - 1))];
+static int32_t DrawNewItem(Services& services, const Profile& profile) { // 0: there is none left
+    const std::vector<int32_t> items = NewItems(services.Tables, profile);
+    return items.empty() ? 0 : items[size_t(services.RandomInt(0, int32_t(items.size()) - 1))];
 }
 
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId) {
@@ -245,7 +253,7 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
         if (item != 0)
             items.push_back({item, isMoney ? counts[i] : 1});
         else if (tables.MoneyList.size() > 1)
-            items.push_back({tables.MoneyList[1], 10}); // players who own all items get more diamonds
+            items.push_back({tables.MoneyList[1], GemsForNew});
     }
     constexpr size_t Cards = 5;
     const bool isBest = found == tables.Chests.end() || found + 1 == tables.Chests.end();
