@@ -24,12 +24,10 @@ namespace client {
 
 class LobbyTest : public LobbyClient {
   protected:
-    void OpenChest(bool isFirst = true) { // taps until all items have been shown; only the first chest presents each
+    void OpenChest() { // taps until all items have been shown
         ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
         Draw("33-chest");
-        std::vector<const char*> steps{"Single", "Onward"};
-        if (!isFirst) steps.erase(steps.begin());
-        for (const char* next : steps) {
+        for (const char* next : {"Single", "Onward"}) {
             auto touch = [&] {
                 if (!Shows(next)) Press("Scene");
                 return Shows(next);
@@ -398,13 +396,13 @@ TEST_F(LobbyTest, ShowsABattlesRewardsAndOpensItsChest) {
     Manager::Scene().LoadScene("Lobby", {});
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;
     Press("Chest");
+    ASSERT_NO_FATAL_FAILURE(OpenChest());
     int opened = 0;
-    do { // a chest may hold another one
-        ASSERT_NO_FATAL_FAILURE(OpenChest(opened == 0));
-        ++opened;
+    for (; Node("ChestView"); ++opened) { // further ones open without a tap; a chest may hold another one
         Press("Onward");
-        ASSERT_TRUE(Until([&] { return !Node("ChestView") || Shows("Hint"); })) << Log;
-    } while (Node("ChestView"));
+        ASSERT_TRUE(Until([&] { return !Shows("Onward"); })) << Log;
+        ASSERT_TRUE(Until([&] { return !Node("ChestView") || Shows("Onward"); })) << Log;
+    }
     EXPECT_GE(opened, 2);
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     EXPECT_FALSE(Node("Chest")->FindBelow("Badge")->IsActive());
