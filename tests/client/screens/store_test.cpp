@@ -219,6 +219,10 @@ TEST_F(StoreTest, ChestsPromiseSomethingNewOnlyWhileTheyHoldIt) {
     Draw("51g-nothing-new", 300);
     EXPECT_EQ(Around("Chest of the deep"), nullptr);
     EXPECT_EQ(Around("Sailor's kit"), nullptr);
+    Tap("Back");
+    Give("100500,1"); // a hero, whose skin is in chests, too
+    Tap("Store");
+    EXPECT_TRUE(Until([&] { return Around("Chest of the deep") != nullptr; })) << Log;
 }
 
 TEST_F(StoreTest, ABoughtPassShowsThePrizesOfAllLevelsBefore) {
