@@ -124,8 +124,10 @@ std::string RulesOf(const std::map<std::string, std::vector<BundleFile>>& bundle
     std::string rules;
     for (const char* name : {"db", "graphs", "maps", "planners"})
         if (const auto found = bundles.find(name); found != bundles.end())
-            for (const BundleFile& file : found->second)
+            for (const BundleFile& file : found->second) {
+                if (!file.Path.ends_with(".json")) continue;
                 rules += file.Path + common::ToCompactText(common::JsonDocument::Parse(file.Bytes, file.Path).Root());
+            }
     const auto config = common::JsonDocument::Load(common::ContentFile("BaseConfig"));
     return std::to_string(config.Root().At("version").AsInt()) + " " + engine::HashOf(rules);
 }
