@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/rate_limiter.h"
 #include "wire/quic.h"
 
 // Connections with reliable and unreliable messages over UDP, and plain datagrams.
@@ -166,11 +167,12 @@ class UdpEndpoint {
     // Used by the endpoint's thread.
     QuicListener m_listener;
     Peers m_peers;
-    QuicTime m_due = 0;                   // earliest Due of all peers
-    std::map<int, uint32_t> m_handshakes; // addresses of clients whose handshake is incomplete, by peer
-    size_t m_closing = 0;                 // connections that wait for acknowledgements before their close
-    std::vector<Outgoing> m_out;          // for the next sendmmsg
-    int m_error = 0;                      // errno of the last datagram that couldn't be sent
+    QuicTime m_due = 0;                        // earliest Due of all peers
+    std::map<int, uint32_t> m_handshakes;      // addresses of clients whose handshake is incomplete, by peer
+    common::RateLimiter m_accepted{500, 1000}; // new handshakes, by proven address; "": all others
+    size_t m_closing = 0;                      // connections that wait for acknowledgements before their close
+    std::vector<Outgoing> m_out;               // for the next sendmmsg
+    int m_error = 0;                           // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;
     // Shared by both threads, guarded by m_mutex.
     mutable std::mutex m_mutex;

@@ -11,8 +11,8 @@
 #include "common/json_record.h"
 #include "server/accounts/tables.h"
 #include "server/base/clock.h"
+#include "server/base/limits.h"
 #include "server/base/names.h"
-#include "server/base/rate_limiter.h"
 #include "server/base/tokens.h"
 
 namespace server {

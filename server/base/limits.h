@@ -11,10 +11,12 @@
 
 #include "common/errors.h"
 #include "common/json_record.h"
+#include "common/rate_limiter.h"
 #include "server/base/names.h"
-#include "server/base/rate_limiter.h"
 
 namespace server {
+
+using common::RateLimiter;
 
 // Limits for one message from the network. No page of the game shows longer lists; duplicates in a list of ids count
 // once.

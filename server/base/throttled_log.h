@@ -3,9 +3,9 @@
 #include <string_view>
 
 #include "common/log.h"
+#include "common/rate_limiter.h"
 #include "server/base/clock.h"
 #include "server/base/names.h"
-#include "server/base/rate_limiter.h"
 
 namespace server {
 
@@ -21,7 +21,7 @@ class ThrottledLog {
 
   private:
     std::mutex m_lock;
-    RateLimiter m_lines{20, 1. / 3};
+    common::RateLimiter m_lines{20, 1. / 3};
 };
 
 } // namespace server

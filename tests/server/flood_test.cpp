@@ -114,6 +114,7 @@ class Flood {
 
 struct Life {
     double Ticks = 0, Gap = 0; // ticks per second; longest time between two, in seconds
+    double Late = 0;           // part of the inputs that the server replaced, as they came too late
     int Newcomers = 0;
     double SignIn = 0; // longest one in seconds
 };
@@ -135,6 +136,11 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
             life.SignIn = std::max(life.SignIn, Since(begun));
         }
     });
+    const auto late = [&] {
+        const std::string state = server.State(), name = "\"ReplacedInputs\": ";
+        return std::stoi(state.substr(state.find(name) + name.size()));
+    };
+    const int lateBefore = late();
     const auto begun = Clock::now();
     const int first = people.front()->Tick;
     auto last = begun;
@@ -148,6 +154,7 @@ Life Live(server::GameServer& server, std::vector<RawClient*>& people, double se
         last = Clock::now();
     }
     life.Ticks = (people.front()->Tick - first) / Since(begun);
+    life.Late = double(late() - lateBefore) / double(people.front()->Tick - first) / double(people.size());
     ends = true;
     newcomers.join();
     return life;
@@ -166,11 +173,13 @@ TEST(Flooded, ServerServesTheOthers) {
     Live(server, people, 1); // lets the server catch up
     const Life loud = Live(server, people, Setting("FLOOD", 8));
     for (const Life* each : {&quiet, &loud})
-        std::printf("%.1f ticks a second, the longest gap %.0f ms; %d newcomers, the last one in after %.2f s\n",
-                    each->Ticks, each->Gap * 1000, each->Newcomers, each->SignIn);
+        std::printf(
+            "%.1f ticks a second, longest gap %.0f ms, %.0f %% late inputs; %d newcomers, longest sign-in %.2f s\n",
+            each->Ticks, each->Gap * 1000, each->Late * 100, each->Newcomers, each->SignIn);
     std::printf("meanwhile %ld connections, %ld datagrams and %ld messages came from one machine\n", long(flood.Calls),
                 long(flood.Datagrams), long(flood.Messages));
     EXPECT_GT(loud.Ticks, quiet.Ticks * 0.95);
+    EXPECT_LT(loud.Late, 0.2);
     EXPECT_GT(loud.Newcomers, 0);
     for (RawClient* each : people) EXPECT_EQ(each->Connections, 0);
 }

@@ -424,13 +424,14 @@ struct Caller {
     }
 };
 
-TEST(UdpHandshakes, OfOneAddressDisplaceNoOthers) {
+TEST(UdpHandshakes, OfFewAddressesDisplaceNoOthers) {
     UdpEndpoint port({.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = false});
     Log server{port};
-    for (int i = 0; i < 500; ++i) Caller(server, "127.0.0.2"); // from now on the server sends a Retry first
+    const char* const few[] = {"127.0.0.2", "127.0.0.3", "127.0.0.4"};
+    for (int i = 0; i < 500; ++i) Caller(server, few[i % 3]); // from now on the server sends a Retry first
     Caller honest(server, "127.0.0.1");
     ASSERT_TRUE(honest.Answer());
-    for (int i = 0; i < 600; ++i) ASSERT_TRUE(Caller(server, "127.0.0.2").Answer());
+    for (int i = 0; i < 600; ++i) ASSERT_TRUE(Caller(server, few[i % 3]).Answer());
     while (honest.Answer()) {
     }
     EXPECT_EQ(server.Letters, "H");

@@ -4,10 +4,9 @@
 
 #include "common/token_bucket.h"
 
-namespace server {
+namespace common {
 
-// Rate limit by a token bucket per key: `burst` at once, refilled by `perSecond`. Times are those of
-// ServerClock::Steady().
+// Rate limit by a token bucket per key: `burst` at once, refilled by `perSecond`. Times are in microseconds.
 class RateLimiter {
   public:
     RateLimiter(double burst, double perSecond) : m_full(burst, perSecond) {}
@@ -28,9 +27,9 @@ class RateLimiter {
     }
 
   private:
-    const common::TokenBucket m_full;
-    std::unordered_map<std::string, common::TokenBucket> m_all;
+    const TokenBucket m_full;
+    std::unordered_map<std::string, TokenBucket> m_all;
     size_t m_tidyAt = 1000; // entries at which the next clean-up runs
 };
 
-} // namespace server
+} // namespace common
