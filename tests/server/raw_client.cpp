@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 #include <utility>
 
@@ -41,6 +42,13 @@ RawClient::RawClient(int port, std::string address, const std::string& name)
     Id = user.PlayerId;
     Token = user.AccessToken;
     Session = user.SessionToken;
+}
+
+// Only a failure takes two minutes, or on a busy machine accordingly longer.
+int RawClient::DefaultPatience() {
+    double load = 0;
+    getloadavg(&load, 1);
+    return int(120'000 * std::max(1., load / std::thread::hardware_concurrency()));
 }
 
 std::string RawClient::Post(const std::string& path, const std::string& body) const {

@@ -54,8 +54,7 @@ class RawClient {
     }
     void SendBytes(const wire::Bytes& bytes, bool isReliable = true);
 
-    // Milliseconds that the client waits for the server. Only a failure reaches it, as even a busy machine is faster.
-    int Patience = 600'000;
+    int Patience = DefaultPatience(); // ms that the client waits for the server
     int32_t Id = 0;
     std::string Token, Session;            // Session: to sign in again with
     int Peer = 0;                          // 0: not connected
@@ -72,6 +71,7 @@ class RawClient {
     int ForgedCommands = 0; // confirmed ticks with commands in this client's name, which sends none
 
   private:
+    static int DefaultPatience();
     void Take(const wire::Bytes& data);
     void TakeSession(const wire::GameEventPacket& packet);
 
