@@ -29,10 +29,10 @@ namespace client {
 
 // --- The task
 
-void UINewbieControl::ShowProgress(int32_t cur, int32_t total) {
-    m_steps.Show(cur, total);
-    // The arrows on the ground lead to the next guns. In the last step the player already has one.
-    if (Object* guides = engine::Scene::Find("Guides"); guides && cur + 1 >= total) guides->SetActive(false);
+void UINewbieControl::ShowProgress(int32_t cur, int32_t total) { m_steps.Show(cur, total); }
+void UINewbieControl::ShowGuides(bool isOn) {
+    if (const Object* guides = engine::Scene::Find("Guides"))
+        for (Object* arrows : guides->Children()) arrows->SetActive(isOn);
 }
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
     if (textId == 0) return SetShown(progressRect, false);
@@ -70,9 +70,6 @@ void UINewbieControl::ShowNextText() {
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
-    // The arrows on the ground lead to another place than the one that the line names.
-    if (const Object* guides = engine::Scene::Find("Guides"))
-        for (Object* arrow : guides->Children()) arrow->SetActive(textId <= 0);
 }
 
 // The NPC nearest to a place, as one that spawned there may have moved since. A null handle if none is near.

@@ -141,6 +141,8 @@ void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
         ShowFilm(isOpen);
     } else if (key == progressUpdateKey) {
         SetShown(check, isOpen);
+    } else if (key == "Guides") {
+        ShowGuides(isOpen);
     } else {
         common::SimLog::Error("UINewbieControl.OnNewbieEvent: key not found: " + key);
     }

@@ -94,6 +94,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void ShowTips();
     // lesson_words.cpp
     void PlayTextFx();
+    void ShowGuides(bool isOn); // the arrows on the ground, in the scene's object "Guides"
     common::Routine PointAt(glm::vec3 place, int32_t textKey);
     void ShowFilm(bool isOpen);
 

@@ -100,17 +100,13 @@ TEST_F(HudLessonsTest, StepsGrowAndShrink) {
     EXPECT_EQ(Steps(), "G+G+Y GG");
 }
 
-TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyDuringThatStep) {
-    const engine::Ref<Object> arrows = engine::Scene::Find("Guides");
-    ASSERT_TRUE(arrows);
-    lessons->ShowProgress(1, 3);
-    EXPECT_TRUE(arrows->IsActive());
-    for (const int32_t line : {37, 0}) { // as with a pear that is carried the other way, and without one
-        lessons->OnNewbieTxt2Event(line);
-        EXPECT_EQ(arrows->Children()[0]->IsActive(), line == 0);
+TEST_F(HudLessonsTest, GraphsSwitchTheArrowsOnTheGround) {
+    const Object* guides = engine::Scene::Find("Guides");
+    ASSERT_TRUE(guides);
+    for (const bool isOn : {false, true}) {
+        lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Guides"), isOn);
+        EXPECT_EQ(guides->Children()[0]->IsActive(), isOn);
     }
-    lessons->ShowProgress(2, 3);
-    EXPECT_FALSE(arrows->IsActive());
 }
 
 TEST_F(HudLessonsTest, ATextHasAMinimumTime) {

@@ -11,19 +11,18 @@
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar_state.h"
+#include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
 #include "sim/model/events.h"
 #include "sim/model/npc.h"
-#include "sim/model/prop_picker.h"
 #include "tests/sim/setup/content_match.h"
 
-// The heroes' own challenges, played by bots.
+// The heroes' own challenges, played by simulated people.
 namespace sim::tests {
 namespace {
 
 struct Contest : ContentMatch {
-    // bot: strength of the bot that plays the player's hero; 0: the hero does nothing by itself
-    Contest(const std::string& name, int bot, int seed) : ContentMatch(name, seed) {
+    Contest(const std::string& name, int seed) : ContentMatch(name, seed) {
         const std::string file = common::ContentFile("Packages/Configs/Challenges/" + name);
         const common::JsonDocument challenge = common::JsonDocument::Load(file);
         std::vector<PlayerData> players;
@@ -33,7 +32,7 @@ struct Contest : ContentMatch {
             player.AvatarId = int32_t(each.At("roleId").AsInt());
             player.Flag = int32_t(each.At("flag").AsInt());
             player.Level = 1;
-            player.BotStrength = players.empty() ? bot : int32_t(each.At("botStrength").AsInt());
+            player.BotStrength = players.empty() ? 0 : int32_t(each.At("botStrength").AsInt());
             player.Bot = player.BotStrength ? BotType::GOAP : BotType::None;
             if (const common::JsonValue* at = each.Find("v3"))
                 player.V3 = {int32_t((*at)[0].AsInt()), 0, int32_t((*at)[2].AsInt())};
@@ -53,107 +52,145 @@ struct Contest : ContentMatch {
     int Progress = 0; // as displayed
 };
 
-// Controls the hero like a player of average skill. Actions are called every 3 ticks.
+// Controls the player's hero like a person with thumbs, who sees late and steers roughly, while the game aims. Actions
+// are called every 3 ticks.
 struct Person {
     Contest& C;
     std::mt19937 Random;
     int Pause = 0;
     bool Held = false, Forgets = false, Flees = false;
+    FixedVector2 Direction{};
+    FixedVector3 Last{}; // position at the last call of RunAbout
 
     FixedVector3 At() { return C.Of<Pose3D>(0).Position; }
     int Health() { // percent
         const Damageable& body = C.Of<Damageable>(0);
         return 100 * (body.Health + body.ReplyHealth) / (body.MaxHealth + body.MaxReplyHealth);
     }
-    void Cast() {
-        if (C.Of<AbilityContainer>(0).CanSpell) C.Of<AbilityContainer>(0).HasCommand = true;
+    void Push(FixedVector2 direction) { // of the movement stick
+        C.Of<InputLink>(0).TargetMoveTick = 4;
+        C.Of<InputLink>(0).TargetMoveDirection = direction;
     }
     void Walk(FixedVector3 to) {
-        std::vector<FixedVector3> path;
-        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), path, 64);
-        for (const FixedVector3& corner : path) {
-            if ((corner - At()).SqrLength() < FixedNum(1) / 4) continue;
-            C.Of<InputLink>(0).TargetMoveTick = 4;
-            C.Of<InputLink>(0).TargetMoveDirection = (corner - At()).XZ().Normalized();
-            return;
-        }
+        std::vector<FixedVector3> way;
+        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), way, 64);
+        for (const FixedVector3& corner : way)
+            if ((corner - At()).SqrLength() >= FixedNum(1) / 4) return Push((corner - At()).XZ().Normalized());
     }
+    EntityHandle NearestFoe(FixedNum range) {
+        EntityHandle nearest;
+        FixedNum best = range * range;
+        const auto offer = [&](EntityHandle entity) {
+            const FixedNum distance = (C.F.Get<Pose3D>(entity).Position - At()).SqrLength();
+            if (distance > best) return;
+            best = distance;
+            nearest = entity;
+        };
+        for (auto [entity, npc] : C.F.All<Npc>())
+            if (C.F.Get<Damageable>(entity).Health > 0) offer(entity);
+        for (auto [entity, fsm] : C.F.All<CombatFsm>())
+            if (entity != C.Heroes[0] && fsm->State != CombatState::Fall && fsm->State != CombatState::Death)
+                offer(entity);
+        return nearest;
+    }
+    void Cast() { // as with a tap, which aims at the nearest enemy
+        AbilityContainer& ability = C.Of<AbilityContainer>(0);
+        if (!ability.CanSpell) return;
+        ability.HasCommand = true;
+        if (const EntityHandle foe = NearestFoe(9))
+            ability.CommandDirection = (C.F.Get<Pose3D>(foe).Position - At()).XZ().Normalized();
+    }
+
+    // A thumb rests on the fire button, which aims at the nearest enemy on the screen.
+    void HoldFire() {
+        C.Of<InputLink>(0).AttackTarget = NearestFoe(9);
+        C.Of<InputLink>(0).TargetAttackTick = C.Of<InputLink>(0).AttackTarget ? 4 : 0;
+    }
+    // Also runs, in another direction every few seconds and at walls.
+    void RunAbout() {
+        HoldFire();
+        if (--Pause <= 0 || (At() - Last).SqrLength() < FixedNum(1) / 100) {
+            Pause = 10 + int(Random() % 20);
+            Direction = FixedVector2{int(Random() % 201) - 100, int(Random() % 201) - 100}.Normalized();
+        }
+        Last = At();
+        Push(Direction);
+    }
+    // Also heals, more than a second late.
+    void Defend() {
+        RunAbout();
+        if (Health() < 45 && Random() % 16 == 0) Cast();
+    }
+    // Keeps away until two opponents are down, then charges at the others.
+    void Brawl() {
+        const EntityHandle foe = NearestFoe(60);
+        if (!foe) return;
+        const FixedVector3 place = C.F.Get<Pose3D>(foe).Position, way = At() - place;
+        const bool isNear = way.SqrLength() < 20;
+        if (isNear) HoldFire();
+        if (isNear && Random() % 30 == 0) Cast();
+        if (C.Progress >= 2)
+            Walk(place);
+        else if (isNear)
+            Walk(At() + way.Normalized() * 4 - At() / 8);
+    }
+    // Steals pears, but never uses the ability.
+    void RunForPears() {
+        static const FixedVector3 Pears[] = {{33, 0, 5}, {33, 0, -5}, {39, 0, 5}, {39, 0, -5}}, Basket{-25, 0, -4};
+        Walk(HoldsPear() ? Basket : Pears[std::min(C.Progress, 3)]);
+    }
+    bool HoldsPear() { return StateDevSystem::GetKeepVar(C.F, C.Heroes[0], SdGraphConfig::GetVarKey("Loot")) == 1; }
     // Hesitates at each turn, forgets the ability in a quarter of the raids, and flees when it is hurt.
     void StealPears() {
-        static const FixedVector3 Pears[] = {{33, 0, 5}, {33, 0, -5}, {39, 0, 5}, {39, 0, -5}}, Basket{-25, 0, -4};
-        const bool holds = StateDevSystem::GetKeepVar(C.F, C.Heroes[0], SdGraphConfig::GetVarKey("Loot")) == 1;
-        if (holds != std::exchange(Held, holds)) {
+        if (HoldsPear() != Held) {
+            Held = !Held;
             Pause = 3 + int(Random() % 10);
             Forgets = Random() % 4 == 0;
         }
         if (Pause > 0 && --Pause > 0) return;
         if (!Forgets && At().X > 22) Cast();
-        if (holds) return Walk(Basket);
-        Flees = Health() < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>(0).IsInvisible;
-        Walk(Flees ? FixedVector3{12, 0, 0} : Pears[std::min(C.Progress, 3)]);
-    }
-    // Stands still and shoots at the nearest monster, as with a thumb that rests on the fire button.
-    void Shoot() {
-        EntityHandle nearest;
-        FixedNum best = 100; // square of the pistol's range
-        for (auto [entity, npc] : C.F.All<Npc>()) {
-            const FixedNum distance = (C.F.Get<Pose3D>(entity).Position - At()).SqrLength();
-            if (C.F.Get<Damageable>(entity).Health <= 0 || distance > best) continue;
-            best = distance;
-            nearest = entity;
-        }
-        C.Of<PropNodePicker>(0).IsAutoPickUp = false; // keeps the pistol
-        C.Of<InputLink>(0).AttackTarget = nearest;
-        C.Of<InputLink>(0).TargetAttackTick = nearest ? 4 : 0;
-    }
-    // Also steps back from monsters and heals, sometimes late.
-    void Defend() {
-        Shoot();
-        if (Health() < 50 && Random() % 4 == 0) Cast();
-        const EntityHandle nearest = C.Of<InputLink>(0).AttackTarget;
-        if (!nearest) return;
-        const FixedVector3 offset = At() - C.F.Get<Pose3D>(nearest).Position;
-        if (offset.SqrLength() < 16) Walk(At() + offset.Normalized() * 4 - At() / 8);
+        Flees = !Held && Health() < (Flees ? 60 : 35) && !C.Of<AvatarInvisible>(0).IsInvisible;
+        Flees ? Walk({12, 0, 0}) : RunForPears();
     }
 };
 
 using Action = void (Person::*)();
 
-// Players of average skill win some of their attempts; idle ones and those who only shoot lose.
+// Players who follow the hint win some of their attempts. Those who do nothing, only shoot or only run lose nearly all.
 TEST(Challenges, CanBeWonAndLost) {
     constexpr int Attempts = 20, Longest = 30 * 240;
+    struct Way {
+        Action Play;     // null: does nothing
+        int Least, Most; // won attempts
+    };
     const struct {
         const char* Name;
-        Action Play;  // null: a bot plays
-        int Min, Max; // won attempts
-    } cases[] = {{"Drill-Brawl", nullptr, 10, 18},
-                 {"Yard-Tide", &Person::Defend, 4, 14},
-                 {"Orchard-Thief", &Person::StealPears, 10, 19}};
+        std::vector<Way> Ways;
+    } cases[] = {
+        {"Drill-Brawl",
+         {{&Person::Brawl, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 2}, {&Person::RunAbout, 0, 3}}},
+        {"Yard-Tide",
+         {{&Person::Defend, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 2}, {&Person::RunAbout, 0, 3}}},
+        {"Orchard-Thief",
+         {{&Person::StealPears, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 0}, {&Person::RunForPears, 0, 2}}}};
     const int64_t errors = common::SimLog::ErrorCount();
-    const auto run = [](Contest& contest, int seed, Action play) {
-        Person person{contest, std::mt19937(uint32_t(seed))};
-        for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
-            if (play) (person.*play)();
-            contest.Run(3);
-        }
-        contest.Run(60);
-    };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.Name);
-        int won = 0;
-        for (int seed = 1; seed <= Attempts; ++seed) {
-            Contest contest(c.Name, c.Play ? 0 : 3, seed);
-            run(contest, seed, c.Play);
-            ASSERT_EQ(contest.Results.size(), 1u) << seed;
-            won += contest.Results[0];
-        }
-        EXPECT_GE(won, c.Min);
-        EXPECT_LE(won, c.Max);
-
-        for (int seed = 1; seed <= Attempts; ++seed) {
-            Contest careless(c.Name, 0, seed);
-            run(careless, seed, seed == 1 ? nullptr : &Person::Shoot);
-            EXPECT_EQ(careless.Results, std::vector<bool>{false}) << seed;
+        for (size_t i = 0; i < c.Ways.size(); ++i) {
+            SCOPED_TRACE(std::string(c.Name) + ", way " + std::to_string(i));
+            int won = 0;
+            for (int seed = 1; seed <= Attempts; ++seed) {
+                Contest contest(c.Name, seed);
+                Person person{contest, std::mt19937(uint32_t(seed))};
+                for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
+                    if (c.Ways[i].Play) (person.*c.Ways[i].Play)();
+                    contest.Run(3);
+                }
+                contest.Run(60);
+                ASSERT_EQ(contest.Results.size(), 1u) << seed;
+                won += contest.Results[0];
+            }
+            EXPECT_GE(won, c.Ways[i].Least);
+            EXPECT_LE(won, c.Ways[i].Most);
         }
     }
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
