@@ -5,6 +5,7 @@
 #include "common/content.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "lockstep/math/fixed_math.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -59,8 +60,7 @@ struct Person {
     std::mt19937 Random;
     int Pause = 0;
     bool Held = false, Forgets = false, Flees = false;
-    FixedVector2 Direction{};
-    FixedVector3 Last{}; // position at the last call of RunAbout
+    FixedVector2 Direction{1, 0};
 
     FixedVector3 At() { return C.Of<Pose3D>(0).Position; }
     int Health() { // percent
@@ -106,14 +106,10 @@ struct Person {
         C.Of<InputLink>(0).AttackTarget = NearestFoe(9);
         C.Of<InputLink>(0).TargetAttackTick = C.Of<InputLink>(0).AttackTarget ? 4 : 0;
     }
-    // Also runs, in another direction every few seconds and at walls.
+    // Also runs, in a wide circle.
     void RunAbout() {
         HoldFire();
-        if (--Pause <= 0 || (At() - Last).SqrLength() < FixedNum(1) / 100) {
-            Pause = 10 + int(Random() % 20);
-            Direction = FixedVector2{int(Random() % 201) - 100, int(Random() % 201) - 100}.Normalized();
-        }
-        Last = At();
+        Direction = FixedMath::Rotate(Direction, FixedNum(1) / 16);
         Push(Direction);
     }
     // Also heals, more than a second late.
