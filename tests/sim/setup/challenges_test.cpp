@@ -72,9 +72,9 @@ struct Person {
         C.Of<InputLink>(0).TargetMoveDirection = direction;
     }
     void Walk(FixedVector3 to) {
-        std::vector<FixedVector3> way;
-        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), way, 64);
-        for (const FixedVector3& corner : way)
+        std::vector<FixedVector3> path;
+        C.Map->FindNavMesh("NavMesh")->FindPath(At(), to, NavRegionMask::Default(), path, 64);
+        for (const FixedVector3& corner : path)
             if ((corner - At()).SqrLength() >= FixedNum(1) / 4) return Push((corner - At()).XZ().Normalized());
     }
     EntityHandle NearestFoe(FixedNum range) {
@@ -121,14 +121,14 @@ struct Person {
     void Brawl() {
         const EntityHandle foe = NearestFoe(60);
         if (!foe) return;
-        const FixedVector3 place = C.F.Get<Pose3D>(foe).Position, way = At() - place;
-        const bool isNear = way.SqrLength() < 20;
+        const FixedVector3 place = C.F.Get<Pose3D>(foe).Position, offset = At() - place;
+        const bool isNear = offset.SqrLength() < 20;
         if (isNear) HoldFire();
         if (isNear && Random() % 30 == 0) Cast();
         if (C.Progress >= 2)
             Walk(place);
         else if (isNear)
-            Walk(At() + way.Normalized() * 4 - At() / 8);
+            Walk(At() + offset.Normalized() * 4 - At() / 8);
     }
     // Steals pears, but never uses the ability.
     void RunForPears() {
@@ -172,7 +172,7 @@ TEST(Challenges, CanBeWonAndLost) {
     const int64_t errors = common::SimLog::ErrorCount();
     for (const auto& c : cases) {
         for (size_t i = 0; i < c.Ways.size(); ++i) {
-            SCOPED_TRACE(std::string(c.Name) + ", way " + std::to_string(i));
+            SCOPED_TRACE(std::string(c.Name) + ", player " + std::to_string(i));
             int won = 0;
             for (int seed = 1; seed <= Attempts; ++seed) {
                 Contest contest(c.Name, seed);
