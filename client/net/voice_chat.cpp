@@ -257,6 +257,9 @@ void AllowMic(bool isAllowed) {
     engine::Settings::SetInt(OwnKey("MicAllowed"), isAllowed);
     SetOpenMic(isAllowed);
 }
+void ForgetMicAnswer() {
+    for (const char* key : {"MicAllowed", "OpenMic", "OnJoinOpenMic"}) engine::Settings::Remove(OwnKey(key));
+}
 bool OpenMic() { return IsMicAllowed() && IsOn(OwnKey("OpenMic")); }
 void SetOpenMic(bool isOn) {
     engine::Settings::SetInt(OwnKey("OpenMic"), isOn);

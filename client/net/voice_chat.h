@@ -63,6 +63,7 @@ namespace VoiceChatUtil {
 bool WasAskedForMic();
 bool IsMicAllowed();
 void AllowMic(bool isAllowed); // the player's answer
+void ForgetMicAnswer();        // asks the player again
 bool OpenMic();
 void SetOpenMic(bool isOn);
 bool OnJoinOpenMic(); // false: joining a channel closes the microphone

@@ -6,6 +6,7 @@
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/net/platform_manager.h"
+#include "client/net/voice_chat.h"
 #include "engine/net/web.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
@@ -32,13 +33,18 @@ TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     EXPECT_EQ(HttpManager::Instance().Token(), GameData::AccessToken());
     const auto secrets = s_secrets;
     EXPECT_GE(secrets.size(), 3u);
+    VoiceChatUtil::AllowMic(true);
 
     GameData::SetUserId(0);
     Begin(); // the next start
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
     EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_TRUE(VoiceChatUtil::IsMicAllowed());
 
     Constants::Logout();
+    GameData::SetUserId(user);
+    EXPECT_FALSE(VoiceChatUtil::WasAskedForMic()) << "the next guest has the same account";
+    GameData::SetUserId(0);
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     EXPECT_FALSE(Within([&] { return !IsWaiting(); }, 300)) << "signed in again after a logout";
     EXPECT_EQ(GameData::UserToken() + GameData::AccessToken() + HttpManager::Instance().Token(), "");
