@@ -16,6 +16,7 @@
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
@@ -77,14 +78,18 @@ void UIEquipmentControl::OnLateFrame() {
     if (m_tempTime > 0 && (m_tempTime -= engine::Time::Delta()) <= 0) ShowBulletBagChange(0);
 }
 
-// Marks the weapon in hand. If the switch command was late at the server, the mark of the prediction stays while the
-// character is still switching to that weapon.
-void UIEquipmentControl::MarkInHand(sim::Frame& frame, EntityHandle entity) {
+// Marks the weapon in hand. It comes from the prediction, so that the mark follows a tap at once. If the switch command
+// was late at the server, the mark of the prediction stays while the character is still switching to that weapon.
+void UIEquipmentControl::MarkInHand(sim::Frame& verified, EntityHandle entity) {
+    sim::Frame& frame = OwnHero::FrameOfHands(verified, entity);
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     if (!hands) return;
     const bool isDrawing = fsm && fsm->State == CombatState::Switch && hands->IsOut && hands->SwitchIndex == m_inHand;
     if (!isDrawing) m_inHand = hands->CurIndex;
+    // The slot of a weapon that is picked up only in the prediction is still empty, and can't show the mark.
+    if (sim::WeaponUtils::Weapon(verified, entity, m_inHand).IsNull())
+        m_inHand = verified.Get<sim::WeaponContainer>(entity).CurIndex;
 }
 
 void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
@@ -92,9 +97,8 @@ void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
     if (!frame.Exists(entity)) return;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
-    // The mark comes from the prediction, so that it follows a tap at once. The bullets don't, as a prediction
-    // continues to fire a held gun.
-    MarkInHand(*OwnHero::FrameOfButtons(), entity);
+    // The bullets don't come from the prediction, which continues to fire a held gun.
+    MarkInHand(frame, entity);
     const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(entity);
     const bool isBorrowed = extra && extra->IsExtra; // a temporary weapon, which can't be put away
     SetShown(weapon0, hands->Default.ConsumeBulletNum >= 1 && !isBorrowed && BattleNewbieData::IsShowWeapon());

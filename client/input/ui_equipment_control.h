@@ -55,7 +55,7 @@ class UIEquipmentControl : public SimViewCallbacks {
     void OnUpdateView(sim::Frame& frame) override;
 
   private:
-    void MarkInHand(sim::Frame& frame, lockstep::EntityHandle entity);
+    void MarkInHand(sim::Frame& verified, lockstep::EntityHandle entity);
     int m_inHand = 0; // index of the marked slot
     int m_bulletBagNum = -1;
     float m_tempTime = 0;

@@ -6,6 +6,7 @@
 #include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/hud/ui_weapon_item.h"
 #include "client/net/match_manager.h"
 #include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
@@ -14,6 +15,7 @@
 #include "engine/render/renderer.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/actors/knapsack_utils.h"
+#include "sim/actors/prop_node_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
@@ -118,6 +120,26 @@ TEST_F(OnlineViews, OwnActionsArePredictedAndShownOnce) {
             EXPECT_EQ(heard, 1);
         }
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
+}
+
+// The prediction draws a gun that the player walks onto before the verified frame has it in a slot.
+TEST_F(OnlineViews, OneWeaponSlotIsMarkedDuringAPickUp) {
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    sim::Frame& start = *VorlanTools::GetFrameVerified();
+    sim::PropNodeUtils::CreateProp(start, {.PropId = 14001, .Value = 30},
+                                   start.Get<lockstep::Pose3D>(self).Position.XZ());
+    const UIEquipmentControl& panel = *UIEquipmentControl::Instance;
+    const Ref<Object>* slots[] = {&panel.weapon0, &panel.weapon1, &panel.weapon2};
+    bool wasPredicted = false;
+    for (int i = 0; i < 180; ++i) {
+        app.Frame(1 / 60.);
+        const int32_t inHand = sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).Index;
+        wasPredicted |= sim::WeaponUtils::Weapon(*VorlanTools::GetFrame(), self).Index != inHand;
+        for (int32_t index : {0, 1, 2})
+            EXPECT_EQ((*slots[index])->Get<UIWeaponItem>()->markImg->IsActive(), index == inHand) << index;
+    }
+    EXPECT_TRUE(wasPredicted);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).WeaponId, 14001);
 }
 
 // Attacks of weapons that fire while the stick is held are predicted, too, however short the tap. They stop when the
