@@ -307,17 +307,17 @@ void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now
     auto send = [this](auto& to, auto datagram) { Gather(to, datagram); };
     const bool isFull = m_handshakes.size() >= MaxHandshakes;
     // Open connections wait while a handshake is computed, some 0.15 ms. So beyond the rate limit of all clients
-    // together, each has to prove its address, which has a limit of its own.
+    // together, each has to prove its address, which may always begin some more.
     const auto time = int64_t(now / 1000);
-    std::string limit;
-    if (isFull || !m_accepted.CanConsume(limit, 1, time)) {
+    const bool isFrequent = m_accepted.Left(time) < 1;
+    const std::string address = std::to_string(from.sin_addr.s_addr);
+    if (isFull || isFrequent) {
         if (const Bytes retry = m_listener.Retry(from, initial, now); !retry.empty())
             return send(from, Datagram(reinterpret_cast<const uint8_t*>(retry.data()), retry.size()));
-        limit = std::to_string(from.sin_addr.s_addr);
-        if (!m_accepted.CanConsume(limit, 1, time)) return; // the client retransmits its Initial packet
+        if (isFrequent && !m_acceptedFrom.CanConsume(address, 1, time)) return; // the client retransmits its Initial
     }
     auto client = std::make_unique<QuicConnection>(m_listener, from, initial, now);
-    m_accepted.TryConsume(limit, 1, time);
+    if (!m_accepted.TryConsume(1, time)) m_acceptedFrom.TryConsume(address, 1, time);
     if (client->IsOver()) return client->Close(0, now, send);
     if (isFull) { // in place of the oldest one of the address with the most, so that no client displaces all others
         std::unordered_map<uint32_t, int> counts;

@@ -167,12 +167,13 @@ class UdpEndpoint {
     // Used by the endpoint's thread.
     QuicListener m_listener;
     Peers m_peers;
-    QuicTime m_due = 0;                        // earliest Due of all peers
-    std::map<int, uint32_t> m_handshakes;      // addresses of clients whose handshake is incomplete, by peer
-    common::RateLimiter m_accepted{500, 1000}; // new handshakes, by proven address; "": all others
-    size_t m_closing = 0;                      // connections that wait for acknowledgements before their close
-    std::vector<Outgoing> m_out;               // for the next sendmmsg
-    int m_error = 0;                           // errno of the last datagram that couldn't be sent
+    QuicTime m_due = 0;                           // earliest Due of all peers
+    std::map<int, uint32_t> m_handshakes;         // addresses of clients whose handshake is incomplete, by peer
+    common::TokenBucket m_accepted{500, 1000};    // new handshakes of all clients
+    common::RateLimiter m_acceptedFrom{500, 100}; // new handshakes beyond m_accepted, by proven address
+    size_t m_closing = 0;                         // connections that wait for acknowledgements before their close
+    std::vector<Outgoing> m_out;                  // for the next sendmmsg
+    int m_error = 0;                              // errno of the last datagram that couldn't be sent
     UdpTraffic m_counted;
     // Shared by both threads, guarded by m_mutex.
     mutable std::mutex m_mutex;

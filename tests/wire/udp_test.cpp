@@ -11,7 +11,9 @@
 #include <chrono>
 #include <cstring>
 #include <functional>
+#include <memory>
 #include <thread>
+#include <vector>
 
 #include "common/errors.h"
 
@@ -424,7 +426,7 @@ struct Caller {
     }
 };
 
-TEST(UdpHandshakes, OfFewAddressesDisplaceNoOthers) {
+TEST(UdpHandshakes, OfFewAddressesKeepNoOthersOut) {
     UdpEndpoint port({.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = false});
     Log server{port};
     const char* const few[] = {"127.0.0.2", "127.0.0.3", "127.0.0.4"};
@@ -435,6 +437,15 @@ TEST(UdpHandshakes, OfFewAddressesDisplaceNoOthers) {
     while (honest.Answer()) {
     }
     EXPECT_EQ(server.Letters, "H");
+
+    // The limit of all clients together is used up.
+    std::vector<std::unique_ptr<Caller>> school(60);
+    for (auto& each : school) each = std::make_unique<Caller>(server, "127.0.0.5");
+    for (auto& each : school) ASSERT_TRUE(each->Answer());
+    for (auto& each : school)
+        while (each->Answer()) {
+        }
+    EXPECT_EQ(server.Letters, std::string(1 + school.size(), 'H'));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
