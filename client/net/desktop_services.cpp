@@ -205,7 +205,7 @@ class DesktopAuth : public AuthService {
             SignInFailed.Raise(problem);
             throw AuthenticationError(problem);
         }
-        constexpr size_t MaxGuests = 4;
+        constexpr size_t MaxGuests = 10;
         std::string guests; // stored before a new session replaces theirs
         for (const std::string& token : GuestTokens() | std::views::take(MaxGuests))
             guests += (guests.empty() ? "" : " ") + token;
