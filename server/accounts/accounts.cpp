@@ -212,7 +212,7 @@ void Accounts::Remove(int32_t user) {
     if (!account) return;
     LeaveSquad(*account);
     // The friends' accounts aren't marked as changed: they may be a hundred each, and many accounts are removed at
-    // once. Take() drops removed friends when it loads the accounts.
+    // once. Load drops removed friends when it loads the accounts.
     for (int32_t other : account->Data.Friends)
         if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
     for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->RevokeAll(user);
