@@ -196,6 +196,10 @@ TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
 
 TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     StartedServer friends({});
+    // A server's first user id is the time of its start. From here on both give the same ids.
+    const int32_t last = tests::SignInAsGuest(friends.Server.BaseUrl()).PlayerId;
+    while (tests::SignInAsGuest(Server.BaseUrl()).PlayerId < last) {
+    }
     auto enter = [&](const std::string& server, bool isOwn) {
         HttpManager::Instance().SetToken("");
         GameData::SetUserId(0);
