@@ -117,6 +117,12 @@ struct Person {
         RunAbout();
         if (Health() < 45 && Random() % 16 == 0) Cast();
     }
+    // Fights in a corner of the drill hall.
+    void HoldCorner() {
+        HoldFire();
+        Walk({18, 0, 18});
+        if (NearestFoe(4) && Random() % 4 == 0) Cast();
+    }
     // Keeps away until two opponents are down, then charges at the others.
     void Brawl() {
         const EntityHandle foe = NearestFoe(60);
@@ -164,7 +170,11 @@ TEST(Challenges, CanBeWonAndLost) {
         std::vector<Way> Ways;
     } cases[] = {
         {"Drill-Brawl",
-         {{&Person::Brawl, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 2}, {&Person::RunAbout, 0, 3}}},
+         {{&Person::Brawl, 6, 19},
+          {nullptr, 0, 0},
+          {&Person::HoldFire, 0, 2},
+          {&Person::HoldCorner, 0, 6},
+          {&Person::RunAbout, 0, 3}}},
         {"Yard-Tide",
          {{&Person::Defend, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 2}, {&Person::RunAbout, 0, 3}}},
         {"Orchard-Thief",
