@@ -1,8 +1,10 @@
 #include "client/hud/ui_newbie_control.h"
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
@@ -29,7 +31,9 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/model/combat_fsm.h"
 #include "sim/model/events.h"
+#include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/challenge_config.h"
 
@@ -161,7 +165,10 @@ void UINewbieControl::OnFinishChallenge(bool result) {
     // After the first lesson the lobby starts a battle against people, but not for players who have put the phone away.
     if (!result && BattleMatchData::MapName == "YardGame" && GuideAssetConfig::IsBefore("Play", false))
         BattleData::BackLobbyData = std::make_shared<LobbyOptions>();
-    if (result) finishText->SetTextKey("Newbie_Won");
+    const sim::Frame* frame = VorlanTools::GetFrameVerified(); // RoomData is updated later
+    const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(CameraFollow::Self()) : nullptr;
+    const bool isDown = fsm && fsm->State == sim::CombatState::Death;
+    finishText->SetTextKey(result ? "Newbie_Won" : isDown ? "Newbie_Down" : "Newbie_TimeUp");
     if (result && sim::BirthConfig::IsChallenge()) { // the lobby collects the prize once the server can be reached
         const bool isSignedIn = !HttpManager::Instance().Token().empty(); // else the next player gets the prize
         const std::string key = GameSetting::ServerKey(common::Format("Won_{0}", isSignedIn ? GameData::UserId() : 0));
@@ -172,6 +179,7 @@ void UINewbieControl::OnFinishChallenge(bool result) {
 }
 void UINewbieControl::ShowFinish() {
     SetShown(mask, false);
+    SetShown(tip2Node, false);
     m_delayTime = delayTime;
     SetShown(finishNode, true);
 }

@@ -109,6 +109,15 @@ TEST_F(HudLessonsTest, GraphsSwitchTheArrowsOnTheGround) {
     }
 }
 
+TEST_F(HudLessonsTest, TheEndNamesItsReason) {
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+    lessons->OnFinishChallenge(false);
+    EXPECT_EQ(lessons->finishText->textKey, "Newbie_TimeUp");
+    VorlanTools::GetFrame()->Get<sim::CombatFsm>(CameraFollow::Self()).State = sim::CombatState::Death;
+    lessons->OnFinishChallenge(false);
+    EXPECT_EQ(lessons->finishText->textKey, "Newbie_Down");
+}
+
 TEST_F(HudLessonsTest, ATextHasAMinimumTime) {
     lessons->OnNewbieTxtEvent(2); // while the battle still loads, as on a slow device
     UINewbieTextControl& box = *UINewbieTextControl::Instance;
