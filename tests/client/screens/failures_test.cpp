@@ -34,6 +34,7 @@ namespace client {
 class FailureTest : public LobbyClient {
   protected:
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
+    explicit FailureTest(server::ServerOptions options) : LobbyClient(std::move(options)) {}
     static server::ServerOptions OptionsFor(std::string accounts) {
         server::ServerOptions options{
             .AdminKey = "k", .Referee = "none", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500};
@@ -350,7 +351,11 @@ TEST_F(FailureTest, AnInvalidSessionShowsOneMessage) {
 }
 
 // Another device signs in while the player enters a battle, which can be rejoined afterwards.
-TEST_F(FailureTest, PlayHereRejoinsTheBattle) {
+// With a referee, as the battle may have begun already.
+struct RefereedTest : FailureTest {
+    RefereedTest() : FailureTest({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500}) {}
+};
+TEST_F(RefereedTest, PlayHereRejoinsTheBattle) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
