@@ -321,7 +321,7 @@ void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now
     if (client->IsOver()) return client->Close(0, now, send);
     if (isFull) { // in place of the oldest one of the address with the most, so that no client displaces all others
         std::unordered_map<uint32_t, int> counts;
-        for (const auto& [peer, address] : m_handshakes) ++counts[address];
+        for (const auto& handshake : m_handshakes) ++counts[handshake.second];
         const auto countOf = [&](const auto& handshake) { return counts[handshake.second]; };
         Erase(m_peers.find(std::ranges::max_element(m_handshakes, {}, countOf)->first));
     }
