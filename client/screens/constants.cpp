@@ -68,8 +68,9 @@ void InitLobby() {
 void ToLogin() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
+    // Before the battle's session ends, which would give up the player's place.
+    MatchUtils::EndConnection();
     LostBattle::ResetGame();
-    MatchUtils::EndConnection();                   // otherwise the next player couldn't enter a battle
     GameLoadUtils::SetMapData(GameLoadUtils::Map); // cancels the loading of a battle
     MatchManager::Instance().ForgetMatch();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);

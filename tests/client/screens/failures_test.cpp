@@ -34,7 +34,6 @@ namespace client {
 class FailureTest : public LobbyClient {
   protected:
     explicit FailureTest(std::string accounts = {}) : LobbyClient(OptionsFor(std::move(accounts))) {}
-    explicit FailureTest(server::ServerOptions options) : LobbyClient(std::move(options)) {}
     static server::ServerOptions OptionsFor(std::string accounts) {
         server::ServerOptions options{
             .AdminKey = "k", .Referee = "none", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500};
@@ -350,19 +349,17 @@ TEST_F(FailureTest, AnInvalidSessionShowsOneMessage) {
         << "signed in automatically" << Log;
 }
 
-// Another device signs in while the player enters a battle, which can be rejoined afterwards.
-// With a referee, as the battle may have begun already.
-struct RefereedTest : FailureTest {
-    RefereedTest() : FailureTest({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartTimeout = 2500}) {}
-};
-TEST_F(RefereedTest, PlayHereRejoinsTheBattle) {
+// Another device signs in while the player is in a battle, which he returns to.
+TEST_F(FailureTest, PlayHereRejoinsTheBattle) {
+    auto isInBattle = [] { return VorlanTools::GetFrameVerified() && VorlanTools::GetFrameVerified()->Number() > 1; };
     Press("Play");
-    ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
+    ASSERT_TRUE(Until(isInBattle, 60'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads("opened elsewhere"); })) << Log;
     Draw("47-elsewhere");
     ASSERT_TRUE(tests::Press("Play here"));
-    EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
+    ASSERT_TRUE(Until([&] { return !isInBattle(); })) << Log;
+    EXPECT_TRUE(Until(isInBattle, 60'000)) << Log;
     EXPECT_FALSE(Reads("opened elsewhere"));
 }
 
