@@ -114,7 +114,7 @@ class HttpService {
     std::unordered_set<std::string> m_known; // hashes of access and session tokens
     RecentPerUser m_hashes{4}; // the ones in m_known by user; limited, as clients can get any number of tokens
     RateLimiter m_newAccounts{5000, 0.2}; // by address
-    // By address, as only the latest thousand of each kind are kept. A game sends several events for each battle.
+    // By kind and address, as only the latest thousand of each kind are kept. A game sends several events per battle.
     RateLimiter m_reports{50, 1 / 60.}, m_events{300, 1};
     std::map<std::string, std::vector<int32_t>> m_openTeams; // room ids by queue, as last listed
     int64_t m_openSince = 0;                                 // time at which m_openTeams was listed, in microseconds

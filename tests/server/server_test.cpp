@@ -191,9 +191,15 @@ TEST(SignIn, AFloodDoesntBlockPlayersAtTheSameAddress) {
     }
     for (const char* first : {"9000000", "8000000"})
         EXPECT_NE(server.State().find(first), std::string::npos) << "the latest reports displace the others";
-    const auto feedback = http.Post("/v1/client/account/feedback", {{"Authorization", "Bearer " + player.AccessToken}},
-                                    R"({"text":"Nice game"})", "application/json");
-    EXPECT_NE(feedback->body.find("Not so fast"), std::string::npos) << "it isn't stored: " << feedback->body;
+    auto write = [&] {
+        return http.Post("/v1/client/account/feedback", {{"Authorization", "Bearer " + player.AccessToken}},
+                         R"({"text":"Nice game"})", "application/json");
+    };
+    write();
+    EXPECT_NE(server.State().find("Nice game"), std::string::npos) << "crash reports use up the limit of feedback";
+    int texts = 1;
+    while (texts < 200 && write()->body.find("Not so fast") == std::string::npos) ++texts;
+    EXPECT_LT(texts, 200) << "nothing is refused, though only the latest are kept";
     while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
     }
     int refused = 0;                               // requests with an unknown token, which share the flood's limit
