@@ -106,13 +106,18 @@ struct Person {
         C.Of<InputLink>(0).AttackTarget = NearestFoe(9);
         C.Of<InputLink>(0).TargetAttackTick = C.Of<InputLink>(0).AttackTarget ? 4 : 0;
     }
+    // Also heals without a pause.
+    void HoldPlace() {
+        HoldFire();
+        Cast();
+    }
     // Also runs, in a wide circle.
     void RunAbout() {
         HoldFire();
         Direction = FixedMath::Rotate(Direction, FixedNum(1) / 16);
         Push(Direction);
     }
-    // Also heals, more than a second late.
+    // Runs, and heals more than a second late.
     void Defend() {
         RunAbout();
         if (Health() < 45 && Random() % 16 == 0) Cast();
@@ -176,7 +181,11 @@ TEST(Challenges, CanBeWonAndLost) {
           {&Person::HoldCorner, 0, 6},
           {&Person::RunAbout, 0, 3}}},
         {"Yard-Tide",
-         {{&Person::Defend, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 2}, {&Person::RunAbout, 0, 3}}},
+         {{&Person::Defend, 6, 19},
+          {nullptr, 0, 0},
+          {&Person::HoldFire, 0, 0},
+          {&Person::HoldPlace, 0, 0},
+          {&Person::RunAbout, 0, 3}}},
         {"Orchard-Thief",
          {{&Person::StealPears, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 0}, {&Person::RunForPears, 0, 2}}}};
     const int64_t errors = common::SimLog::ErrorCount();
