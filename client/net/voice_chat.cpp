@@ -344,6 +344,6 @@ bool IsMicOpen() { return VoiceService::Instance()->IsRecording(); }
 
 SCRIPT_NAMESPACE(VoiceChatUtil)
     .Properties(SCRIPT_MEMBERS(VoiceChatUtil, OpenLobbyVoice, InRoom, WasAskedForMic))
-    .Functions(SCRIPT_MEMBERS(VoiceChatUtil, ShieldOther, CheckShield, IsSpeaking));
+    .Functions(SCRIPT_MEMBERS(VoiceChatUtil, ForgetMicAnswer, ShieldOther, CheckShield, IsSpeaking));
 
 } // namespace client

@@ -19,7 +19,6 @@
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
-#include "client/net/platform_services.h"
 #include "client/net/voice_chat.h"
 #include "client/screens/game_load_utils.h"
 #include "client/screens/lost_battle.h"
@@ -84,8 +83,6 @@ void ToLogin() {
     SetIsShowFPS(true);
 }
 void Logout() {
-    // All guests of this device share one account: the next one is asked, too.
-    if (Services().Auth->IsGuest()) VoiceChatUtil::ForgetMicAnswer();
     ToLogin();
     GameData::ClearTokens(); // the next player must not be signed in with a stored token
     AuthManager::Leave();

@@ -41,10 +41,15 @@ TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     EXPECT_EQ(GameData::UserId(), user);
     EXPECT_TRUE(VoiceChatUtil::IsMicAllowed());
 
+    Server.Admin(R"({"On": "/v1/client/account/login", "Do": "refuse", "Text": "We are full tonight.", "Times": 1})");
+    Begin();
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_FALSE(VoiceChatUtil::WasAskedForMic()) << "another player of this device may have pressed the button";
+
     Constants::Logout();
-    GameData::SetUserId(user);
-    EXPECT_FALSE(VoiceChatUtil::WasAskedForMic()) << "the next guest has the same account";
-    GameData::SetUserId(0);
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     EXPECT_FALSE(Within([&] { return !IsWaiting(); }, 300)) << "signed in again after a logout";
     EXPECT_EQ(GameData::UserToken() + GameData::AccessToken() + HttpManager::Instance().Token(), "");
