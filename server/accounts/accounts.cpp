@@ -310,7 +310,7 @@ void Accounts::Load(Stored stored) {
     }
     std::erase_if(stored.Logins, hasNoAccount);
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !m_accounts.contains(entry.second); });
-    m_lastUser = stored.LastUser;
+    m_lastUser = std::max(m_lastUser, stored.LastUser);
     for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->Login = name;
     for (const auto& [code, user] : stored.Platforms) m_accounts[user]->Platform = code;
     m_names.clear();

@@ -275,7 +275,7 @@ TEST_F(AccountStorage, ImportsTheFormerJsonFile) {
                server::HashOf("my session") + R"(": {"User": 100007, "Until": 99999999999999}}, "Squads": []})";
     auto server = Start();
     EXPECT_EQ(AsGuest(*server, "my session").PlayerId, 100007);
-    EXPECT_EQ(AsGuest(*server, "").PlayerId, 100010);
+    EXPECT_GT(AsGuest(*server, "").PlayerId, 1'000'000) << "a server with other accounts may have given the next ids";
 }
 
 TEST_F(AccountStorage, KeepsConfirmedChangesWhenKilled) {
