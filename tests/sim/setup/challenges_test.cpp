@@ -211,5 +211,15 @@ TEST(Challenges, CanBeWonAndLost) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
+// The first wave comes with the hero's first step, when she hasn't stood yet.
+TEST(Challenges, FirstWaveOfHighTideHurtsOnce) {
+    Contest contest("Yard-Tide", 1);
+    Person person{contest, std::mt19937(1)};
+    person.Push({1, 0});
+    contest.Run(3);
+    EXPECT_LT(person.Health(), 100);
+    EXPECT_GT(person.Health(), 80);
+}
+
 } // namespace
 } // namespace sim::tests
