@@ -306,8 +306,8 @@ void UdpEndpoint::ReceiveFrom(int socket, T take) {
 void UdpEndpoint::Accept(const sockaddr_in& from, Datagram initial, QuicTime now) try {
     auto send = [this](auto& to, auto datagram) { Gather(to, datagram); };
     const bool isFull = m_handshakes.size() >= MaxHandshakes;
-    // Open connections wait while a handshake is computed, some 0.15 ms. So beyond the rate limit of all clients
-    // together, each has to prove its address, which may always begin some more.
+    // A new handshake takes some 0.15 ms, which delays open connections. Beyond the common rate limit, clients have to
+    // prove their address, and each address has a rate limit of its own.
     const auto time = int64_t(now / 1000);
     const bool isFrequent = m_accepted.Left(time) < 1;
     const std::string address = std::to_string(from.sin_addr.s_addr);

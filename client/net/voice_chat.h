@@ -59,7 +59,7 @@ class VoiceChatControl : public engine::Component {
 namespace VoiceChatUtil {
 
 // The microphone opens only for players who have agreed to be heard. The answer and the switches are stored for each
-// player and server, so that neither other players of the device nor the system's permission can give it.
+// player and server. Neither another player's answer nor the system's permission opens it.
 bool WasAskedForMic();
 bool IsMicAllowed();
 void AllowMic(bool isAllowed); // the player's answer

@@ -67,8 +67,7 @@ void InitLobby() {
 void ToLogin() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
-    // Before the battle's session ends, which would give up the player's place.
-    MatchUtils::EndConnection();
+    MatchUtils::EndConnection(); // first: a session that ends while it is connected gives up the player's place
     LostBattle::ResetGame();
     GameLoadUtils::SetMapData(GameLoadUtils::Map); // cancels the loading of a battle
     MatchManager::Instance().ForgetMatch();

@@ -54,7 +54,7 @@ void PlayerSettings::SetOpenMusic(bool isOn) {
 
 // --- Voice chat
 
-// Whether teammates may hear the player.
+// Asks whether teammates may hear the player.
 static void AskForMic() {
     GameEvent::DispatchEvent("Parlan_Btn_Change"); // a switch that was turned on shows "off" until the answer
     static auto& s_isAsking = common::PerPlayer<bool>();

@@ -76,7 +76,7 @@ static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
 // objects have none, which would tell characters disguised as crates from those of the map.
 static bool IsMirrored(const DrawItem& item, const DrawList& list, const VisibleList::Settings& view) {
     if (view.Water.empty() || item.From || list.Instances[item.First].Fx.w < 0) return false;
-    const float depth = item.Center.y + item.Radius + 1; // of the top below the ground; the water is a bit lower, too
+    const float depth = item.Center.y + item.Radius + 1; // of the reflected top; the water lies below the ground
     const vec3 at = glm::mix(item.Center, view.Eye, depth / (depth + view.Eye.y));
     for (vec4 area : view.Water)
         if (at.x > area.x && at.z > area.y && at.x < area.z && at.z < area.w) return true;

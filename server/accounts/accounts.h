@@ -292,8 +292,8 @@ class Accounts {
     std::set<int32_t> m_touched, m_touchedSquads;
     std::set<std::string> m_touchedLogins, m_touchedPlatforms;
     int64_t m_lastSignIn = 0; // ms since 1970, strictly increasing
-    // At each start, new ids continue from the seconds since 2026: games store settings by them, so a server with other
-    // accounts at the same address must not give the same ones.
+    // At each start, new ids continue from the seconds since 2026. Clients store settings by address and user id, so
+    // servers with different accounts at the same address must not give the same ids.
     int32_t m_lastUser = std::max(100'000, int32_t(ServerClock::Unix() / 1000 - 1'767'225'600));
     int32_t m_lastChecked = 0; // by NextInactive
     // Unix time at which m_clock was 0, in ms. A jump of the system clock must not make accounts inactive.

@@ -152,7 +152,7 @@ bool HttpService::MayCreateAccount(const HttpRequest& request) {
 bool HttpService::AddReport(const Call& call, const std::string& kind, std::string text) {
     const std::string& address = call.Request.Address;
     RateLimiter& limiter = kind == "Analytics" || kind == "Completions" ? m_events : m_reports;
-    // Each kind by itself: after a wave of crashes the players of a phone network can still write.
+    // Kinds are counted separately: crash reports of a phone network don't use up the limit of its players' feedback.
     const bool isLimited = !m_services.Options.IsExempt(address);
     if (isLimited && !limiter.TryConsume(kind + address, 1, ServerClock::Steady())) return false;
     m_services.Accounts.AddReport(kind, std::move(text));

@@ -179,7 +179,7 @@ TEST(Flooded, ServerServesTheOthers) {
     std::printf("meanwhile %ld connections, %ld datagrams and %ld messages came from one machine\n", long(flood.Calls),
                 long(flood.Datagrams), long(flood.Messages));
     EXPECT_GT(loud.Ticks, quiet.Ticks * 0.95);
-    EXPECT_LT(loud.Late, 0.6); // a server that the flood holds up replaces nine of ten; a busy machine up to four
+    EXPECT_LT(loud.Late, 0.6); // 0.9 if handshakes aren't limited; up to 0.4 on a busy machine
     EXPECT_GT(loud.Newcomers, 0);
     for (RawClient* each : people) EXPECT_EQ(each->Connections, 0);
 }

@@ -44,7 +44,7 @@ RawClient::RawClient(int port, std::string address, const std::string& name)
     Session = user.SessionToken;
 }
 
-// Only a failure takes two minutes, or on a busy machine accordingly longer.
+// Two minutes, and longer in proportion if the machine is overloaded. Only failing tests wait that long.
 int RawClient::DefaultPatience() {
     double load = 0;
     getloadavg(&load, 1);

@@ -349,7 +349,7 @@ TEST_F(FailureTest, AnInvalidSessionShowsOneMessage) {
         << "signed in automatically" << Log;
 }
 
-// Another device signs in while the player is in a battle, which he returns to.
+// Another device signs in during a battle. Afterwards the player returns to that battle.
 TEST_F(FailureTest, PlayHereRejoinsTheBattle) {
     auto isInBattle = [] { return VorlanTools::GetFrameVerified() && VorlanTools::GetFrameVerified()->Number() > 1; };
     Press("Play");

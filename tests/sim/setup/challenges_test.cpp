@@ -106,18 +106,18 @@ struct Person {
         C.Of<InputLink>(0).AttackTarget = NearestFoe(9);
         C.Of<InputLink>(0).TargetAttackTick = C.Of<InputLink>(0).AttackTarget ? 4 : 0;
     }
-    // Also heals without a pause.
+    // Stands still, shoots, and heals without a pause.
     void HoldPlace() {
         HoldFire();
         Cast();
     }
-    // Also runs, in a wide circle.
+    // Runs in a wide circle and shoots.
     void RunAbout() {
         HoldFire();
         Direction = FixedMath::Rotate(Direction, FixedNum(1) / 16);
         Push(Direction);
     }
-    // Runs, and heals more than a second late.
+    // Runs in a wide circle, shoots, and heals more than a second late.
     void Defend() {
         RunAbout();
         if (Health() < 45 && Random() % 16 == 0) Cast();
@@ -163,55 +163,49 @@ struct Person {
 
 using Action = void (Person::*)();
 
-// Players who follow the hint win some of their attempts. Those who do nothing, only shoot or only run lose nearly all.
+// Players who follow the hint win some of their attempts. Those who stand still or only run lose nearly all.
 TEST(Challenges, CanBeWonAndLost) {
     constexpr int Attempts = 20, Longest = 30 * 240;
-    struct Way {
-        Action Play;     // null: does nothing
-        int Least, Most; // won attempts
-    };
     const struct {
         const char* Name;
-        std::vector<Way> Ways;
-    } cases[] = {
-        {"Drill-Brawl",
-         {{&Person::Brawl, 6, 19},
-          {nullptr, 0, 0},
-          {&Person::HoldFire, 0, 2},
-          {&Person::HoldCorner, 0, 6},
-          {&Person::RunAbout, 0, 3}}},
-        {"Yard-Tide",
-         {{&Person::Defend, 6, 19},
-          {nullptr, 0, 0},
-          {&Person::HoldFire, 0, 0},
-          {&Person::HoldPlace, 0, 0},
-          {&Person::RunAbout, 0, 3}}},
-        {"Orchard-Thief",
-         {{&Person::StealPears, 6, 19}, {nullptr, 0, 0}, {&Person::HoldFire, 0, 0}, {&Person::RunForPears, 0, 2}}}};
+        Action Play; // null: does nothing
+        int MinWon, MaxWon;
+    } cases[] = {{"Drill-Brawl", &Person::Brawl, 6, 19},
+                 {"Drill-Brawl", nullptr, 0, 0},
+                 {"Drill-Brawl", &Person::HoldFire, 0, 2},
+                 {"Drill-Brawl", &Person::HoldCorner, 0, 6},
+                 {"Drill-Brawl", &Person::RunAbout, 0, 3},
+                 {"Yard-Tide", &Person::Defend, 6, 19},
+                 {"Yard-Tide", nullptr, 0, 0},
+                 {"Yard-Tide", &Person::HoldFire, 0, 0},
+                 {"Yard-Tide", &Person::HoldPlace, 0, 0},
+                 {"Yard-Tide", &Person::RunAbout, 0, 3},
+                 {"Orchard-Thief", &Person::StealPears, 6, 19},
+                 {"Orchard-Thief", nullptr, 0, 0},
+                 {"Orchard-Thief", &Person::HoldFire, 0, 0},
+                 {"Orchard-Thief", &Person::RunForPears, 0, 2}};
     const int64_t errors = common::SimLog::ErrorCount();
     for (const auto& c : cases) {
-        for (size_t i = 0; i < c.Ways.size(); ++i) {
-            SCOPED_TRACE(std::string(c.Name) + ", player " + std::to_string(i));
-            int won = 0;
-            for (int seed = 1; seed <= Attempts; ++seed) {
-                Contest contest(c.Name, seed);
-                Person person{contest, std::mt19937(uint32_t(seed))};
-                for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
-                    if (c.Ways[i].Play) (person.*c.Ways[i].Play)();
-                    contest.Run(3);
-                }
-                contest.Run(60);
-                ASSERT_EQ(contest.Results.size(), 1u) << seed;
-                won += contest.Results[0];
+        SCOPED_TRACE(std::string(c.Name) + ", case " + std::to_string(&c - cases));
+        int won = 0;
+        for (int seed = 1; seed <= Attempts; ++seed) {
+            Contest contest(c.Name, seed);
+            Person person{contest, std::mt19937(uint32_t(seed))};
+            for (int tick = 0; tick < Longest && contest.Results.empty(); tick += 3) {
+                if (c.Play) (person.*c.Play)();
+                contest.Run(3);
             }
-            EXPECT_GE(won, c.Ways[i].Least);
-            EXPECT_LE(won, c.Ways[i].Most);
+            contest.Run(60);
+            ASSERT_EQ(contest.Results.size(), 1u) << seed;
+            won += contest.Results[0];
         }
+        EXPECT_GE(won, c.MinWon);
+        EXPECT_LE(won, c.MaxWon);
     }
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-// The first wave comes with the hero's first step, when she hasn't stood yet.
+// The first wave comes with the hero's first step, so the hero can't have walked before.
 TEST(Challenges, FirstWaveOfHighTideHurtsOnce) {
     Contest contest("Yard-Tide", 1);
     Person person{contest, std::mt19937(1)};
