@@ -42,9 +42,9 @@ void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& da
     const bool wasWaiting = m_lastRoom == room.Id && m_lastState != LobbyRoomState::Playing;
     m_lastRoom = room.Id;
     m_lastState = room.State;
-    if (plays && wasWaiting && !isHost) Join(m_team);
     // The host's own ticket is about to report the match. A reset now would tell the team that the host isn't playing.
     const bool isFound = plays && isHost && MatchManager::Instance().IsMatching();
+    if (plays && wasWaiting && !isFound) Join(m_team);
     if (room.State == LobbyRoomState::Matching)
         MatchUtils::UpdateStartMatchTime(data.startMatchTime);
     else if (room.State <= LobbyRoomState::Playing && !isFound)

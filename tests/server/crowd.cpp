@@ -134,7 +134,7 @@ std::string Crowd::LastWords() const {
     for (const auto& player : Players) {
         text += "\n" + player->Name + ":";
         size_t count = player->Lines.size();
-        for (size_t i = count > 6 ? count - 6 : 0; i < count; ++i) text += "\n    " + player->Lines[i].substr(0, 300);
+        for (size_t i = count > 30 ? count - 30 : 0; i < count; ++i) text += "\n    " + player->Lines[i].substr(0, 300);
     }
     return text;
 }

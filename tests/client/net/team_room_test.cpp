@@ -116,6 +116,7 @@ TEST_F(TeamRoom, ATeamQueuesAndItsNewHostTakesTheTicketOver) {
     EXPECT_EQ(answer, "NotEnoughPermission") << "there is no battle yet";
     EXPECT_EQ(next, "Success");
     FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
+    EXPECT_TRUE(Receives("OnMatchFound")) << "the former host was disconnected before sharing the ticket";
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
     ASSERT_TRUE(Await([&] { return answer == "Success" && guest.Room.State == LobbyRoomState::Playing; }));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, "{}"});
@@ -329,6 +330,8 @@ TEST_F(TeamRoom, ATeamsBattleEndsWhileTheHostIsAway) {
     LobbyTeamUtils::UpdateRoomData(int32_t(LobbyRoomState::Matching), {});
     ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
     FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
+    ASSERT_TRUE(Receives("OnMatchFound"));
+    MatchFlow::SetStep(MatchStep::Idle); // as after the battle
     ASSERT_TRUE(setState(LobbyPlayerState::Playing));
     ASSERT_EQ(Team.RoomData().State, LobbyRoomState::Playing);
 
