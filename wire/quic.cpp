@@ -5,6 +5,8 @@
 #include <ngtcp2/ngtcp2_crypto_gnutls.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -21,6 +23,17 @@
 #endif
 
 namespace wire {
+
+// Overrides the C library's function, since a peer's packets can fail an assertion of ngtcp2: with 0.12, two packets of
+// an unauthenticated client do. That ends the connection instead of the process. The exception passes C functions,
+// which have unwind tables on 64-bit Linux.
+[[noreturn]] void OnFailedAssertion(const char* text, const char* file, unsigned line,
+                                    const char*) asm("__assert_fail");
+void OnFailedAssertion(const char* text, const char* file, unsigned line, const char*) {
+    if (std::strstr(file, "ngtcp2")) throw common::DataError(text);
+    std::fprintf(stderr, "%s:%u: %s\n", file, line, text);
+    std::abort();
+}
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
 static constexpr ngtcp2_duration TokenLifetime = 10 * NGTCP2_SECONDS;
@@ -85,8 +98,8 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
 }
 // False: it isn't an Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
-    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice, which ends
-    // the process by an assertion of ngtcp2 before 1.4.
+    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice, which fails
+    // an assertion of ngtcp2 before 1.4.
     return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
            head.scid.datalen == 0;
 }
@@ -357,7 +370,7 @@ void QuicConnection::Fail(int error) {
         m_isRefused = isFromTls && !m_isOpen;
 }
 
-void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTime now) {
+void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTime now) try {
     if (m_isOver || datagram.empty()) return;
     // After the device was suspended, old datagrams are still in the socket, but the peer's idle timeout has passed.
     if (now - std::exchange(m_lastReceived, now) >= IdleTimeout) return Fail(NGTCP2_ERR_IDLE_CLOSE);
@@ -365,6 +378,8 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     const ngtcp2_pkt_info info{};
     const int error = ngtcp2_conn_read_pkt(m_conn, &path, &info, datagram.data(), datagram.size(), now);
     if (error != 0) Fail(error);
+} catch (const common::DataError&) { // an assertion of ngtcp2 has failed
+    Fail(NGTCP2_ERR_INTERNAL);
 }
 
 // WriteDatagram and WriteStream return NGTCP2_ERR_WRITE_MORE if the packet has room for more data, even when the peer
@@ -400,7 +415,7 @@ ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> o
     return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
 }
 
-bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
+bool QuicConnection::Transmit(QuicTime now, const Sender& send) try {
     // After a change of address lost packets may fill the congestion window for good. As the peer's packets still
     // arrive, the idle timeout doesn't notice.
     if (m_isOpen && !m_reliable.empty() && now - m_lastAcknowledged >= 2 * IdleTimeout) Fail(NGTCP2_ERR_IDLE_CLOSE);
@@ -437,6 +452,9 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) {
         if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;
     }
     return hasSent;
+} catch (const common::DataError&) { // an assertion of ngtcp2 has failed
+    Fail(NGTCP2_ERR_INTERNAL);
+    return false;
 }
 
 void QuicConnection::Close(uint32_t reason, QuicTime now, const Sender& send) {

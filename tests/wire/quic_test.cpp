@@ -15,7 +15,7 @@ using namespace wire;
 // Writes random frames, in place of what the packets of an authenticated client should contain.
 static struct {
     std::minstd_rand Random;
-    bool IsWriting = false;
+    bool IsWriting = false, IsReversing = false;
 
     uint8_t Draw(int count) { return uint8_t(Random() % unsigned(count)); }
     Bytes Frame() {
@@ -54,6 +54,15 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
     if (g_rogue.IsWriting && !isHandshake && g_rogue.Draw(3) == 0) {
         g_rogue.Fill(other);
         text = reinterpret_cast<const uint8_t*>(other.data());
+    }
+    if (g_rogue.IsReversing) { // swaps the numbers of packets 0 and 1
+        if (head[headSize - 1] == 1) {
+            other[0] = std::byte(0x02); // acknowledges the answer to the first packet
+            other[5] = std::byte(0x01); // requires another one
+            text = reinterpret_cast<const uint8_t*>(other.data());
+        }
+        const_cast<uint8_t*>(head)[headSize - 1] ^= 1;
+        const_cast<uint8_t*>(nonce)[nonceSize - 1] ^= 1;
     }
     return ngtcp2_crypto_encrypt(out, aead, context, text, size, nonce, nonceSize, head, headSize) == 0
                ? 0
@@ -115,7 +124,20 @@ struct Connections {
     }
 };
 
-// ngtcp2 aborts the process when an assertion fails.
+// They fail an assertion of ngtcp2 0.12.
+TEST(Quic, PacketsInReverseOrderDontEndTheServer) {
+    Connections both;
+    for (int i = 0; i < 2; ++i) {
+        both.Now += 1'000'000'000;
+        g_rogue.IsReversing = true;
+        both.TransmitClient();
+        g_rogue.IsReversing = false;
+        both.Server->Transmit(both.Now, [](auto&, auto) {});
+    }
+    both.Server.reset();
+    EXPECT_TRUE(both.Port.Connections.empty());
+}
+
 TEST(Quic, AMalformedFrameDoesntEndTheServer) {
     int opened = 0;
     for (QuicTime life = 1; life <= 500; ++life) {
