@@ -140,6 +140,13 @@ struct QuicConnection::Callbacks {
         Self(data).m_isOpen = true;
         return ngtcp2_conn_open_uni_stream(conn, &Self(data).m_stream, nullptr) == 0 ? 0 : NGTCP2_ERR_CALLBACK_FAILURE;
     }
+    static int OnTls(ngtcp2_conn* conn, auto level, uint64_t offset, const uint8_t* bytes, size_t size, void* data) {
+        // No message may follow the handshake: session tickets are off, and QUIC forbids the others. From a KeyUpdate
+        // GnuTLS would derive new keys, which fails an assertion of ngtcp2 and leaks memory.
+        if (!Self(data).m_isOpen) return ngtcp2_crypto_recv_crypto_data_cb(conn, level, offset, bytes, size, data);
+        ngtcp2_conn_set_tls_alert(conn, GNUTLS_A_UNEXPECTED_MESSAGE);
+        return NGTCP2_ERR_CRYPTO;
+    }
     static int OnStream(ngtcp2_conn* conn, uint32_t, int64_t stream, uint64_t, const uint8_t* bytes, size_t size,
                         void* data, void*) {
         Self(data).OnStream({bytes, size});
@@ -180,7 +187,7 @@ struct QuicConnection::Callbacks {
         all.client_initial = ngtcp2_crypto_client_initial_cb;
         all.recv_client_initial = ngtcp2_crypto_recv_client_initial_cb;
         all.recv_retry = ngtcp2_crypto_recv_retry_cb;
-        all.recv_crypto_data = ngtcp2_crypto_recv_crypto_data_cb;
+        all.recv_crypto_data = OnTls;
         all.encrypt = ngtcp2_crypto_encrypt_cb;
         all.decrypt = ngtcp2_crypto_decrypt_cb;
         all.hp_mask = ngtcp2_crypto_hp_mask_cb;

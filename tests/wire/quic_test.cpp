@@ -15,7 +15,7 @@ using namespace wire;
 // Writes random frames, in place of what the packets of an authenticated client should contain.
 static struct {
     std::minstd_rand Random;
-    bool IsWriting = false, IsReversing = false;
+    bool IsWriting = false, IsReversing = false, IsUpdating = false;
 
     uint8_t Draw(int count) { return uint8_t(Random() % unsigned(count)); }
     Bytes Frame() {
@@ -53,6 +53,11 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
     const bool isHandshake = head[0] & 0x80;
     if (g_rogue.IsWriting && !isHandshake && g_rogue.Draw(3) == 0) {
         g_rogue.Fill(other);
+        text = reinterpret_cast<const uint8_t*>(other.data());
+    }
+    if (g_rogue.IsUpdating) {
+        constexpr uint8_t update[] = {0x06, 0, 5, 24, 0, 0, 1, 0}; // a CRYPTO frame with TLS's KeyUpdate
+        std::memcpy(other.data(), update, sizeof update);
         text = reinterpret_cast<const uint8_t*>(other.data());
     }
     if (g_rogue.IsReversing) { // swaps the numbers of packets 0 and 1
@@ -136,6 +141,20 @@ TEST(Quic, PacketsInReverseOrderDontEndTheServer) {
     }
     both.Server.reset();
     EXPECT_TRUE(both.Port.Connections.empty());
+}
+
+TEST(Quic, TlsKeyUpdatesAreRefused) {
+    Connections both;
+    while (!both.AreOpen()) {
+        both.TransmitClient();
+        both.TransmitServer();
+    }
+    both.Client.Send(Bytes(50), false, both.Now);
+    g_rogue.IsUpdating = true;
+    both.TransmitClient();
+    g_rogue.IsUpdating = false;
+    both.TransmitServer();
+    EXPECT_TRUE(both.Client.IsOver()) << "the server tells the client, unlike after a failed assertion";
 }
 
 TEST(Quic, AMalformedFrameDoesntEndTheServer) {
