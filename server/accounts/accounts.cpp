@@ -231,7 +231,8 @@ static bool HasProgress(const Account& account) {
 std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= CleanupThreshold) return users;
-    const int64_t now = m_begun + m_clock.Now();
+    // The earlier time: the system clock may have jumped ahead since the start, or have been ahead then.
+    const int64_t now = std::min(m_begun + m_clock.Now(), ServerClock::Unix() + m_clock.Skipped);
     auto next = m_accounts.upper_bound(m_lastChecked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_lastChecked = next->first;
