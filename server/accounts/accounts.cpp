@@ -9,7 +9,7 @@ namespace {
 
 constexpr int64_t Hour = 3'600'000, AccessLifetime = 2 * Hour;
 constexpr int64_t SignInLifetime = 180 * 24 * Hour; // of an unused refresh token; session tokens don't expire
-// Inactivity after which accounts without a battle may be deleted.
+// Inactivity after which accounts of visitors may be deleted.
 constexpr int64_t GuestLifetime = 2 * Hour;         // guests without any progress
 constexpr int64_t VisitorLifetime = 30 * 24 * Hour; // all others
 constexpr size_t MaxFriends = 100;
@@ -238,7 +238,7 @@ std::vector<int32_t> Accounts::NextInactive(size_t looksAt) {
         m_lastChecked = next->first;
         const Account& account = *next->second;
         const int64_t life = account.IsGuest() && !HasProgress(account) ? GuestLifetime : VisitorLifetime;
-        if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
+        if (IsVisitor(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_lastChecked = 0;
     return users;
@@ -295,7 +295,7 @@ void Accounts::Load(Stored stored) {
     // Nobody could sign in and renew tokens, so they and inactive accounts live longer.
     const bool wasOff = last > 0 && now - last > 24 * Hour;
     for (auto& [user, account] : m_accounts) {
-        if (!wasOff || HasFought(*account)) continue;
+        if (!wasOff || !IsVisitor(*account)) continue;
         account->OfflineSince += now - last;
         Touch(user);
     }

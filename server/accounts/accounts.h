@@ -161,9 +161,9 @@ struct Account {
     bool IsGuest() const { return Login.empty() && Platform.empty(); } // can come back only with a session token
 };
 
-inline bool HasFought(const Account& account) {
-    constexpr int32_t SomeBattles = 200; // season experience; for accounts saved before Fights was counted
-    return account.Fights > 0 || account.PassExp >= SomeBattles;
+inline bool IsVisitor(const Account& account) { // has neither fought online nor come back on another day
+    constexpr int32_t SomeBattles = 200;        // season experience; for accounts saved before Fights was counted
+    return account.Fights == 0 && account.PassExp < SomeBattles && account.DaysBack == 0;
 }
 
 // All accounts, with sign-in, tokens, friends and squads. Not thread-safe.
@@ -223,8 +223,8 @@ class Accounts {
     static void RecordEncounter(Account& account, int32_t other); // in a battle
     void Remove(int32_t user);
     size_t CleanupThreshold = 50'000; // accounts, up to which none are deleted
-    // Finds inactive accounts to delete, among those that have never fought, once there are more than CleanupThreshold.
-    // Each call looks at the next `looksAt` accounts.
+    // Finds inactive accounts of visitors to delete, once there are more than CleanupThreshold. Each call looks at the
+    // next `looksAt` accounts.
     std::vector<int32_t> NextInactive(size_t looksAt);
     // False: already in a squad, an invalid or taken name, or an unknown icon.
     bool CreateSquad(Account& account, const std::string& name, int32_t icon);

@@ -377,8 +377,10 @@ TEST_F(ServicesTest, TheTicketCacheAnswersOnlyItsOwner) {
 TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     auto user = [this] { return Guest().Account->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user(), owner = user();
+    const int32_t regular = user();
     const int32_t named = All.Accounts.SignInWithPassword(false, "Ann", "salt", "hash").Account->Data.UserId;
     All.Accounts.Find(player)->Fights = 1;
+    All.Accounts.Find(regular)->DaysBack = 1;
     All.Accounts.Find(owner)->Data.Gold = 200; // for the first lesson
     All.Accounts.Find(friendly)->FriendRequests.push_back(player);
     All.Accounts.AcceptFriendship(*All.Accounts.Find(friendly), player);
@@ -387,7 +389,7 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
         for (int i = 0; i < 10; ++i) All.DeleteInactiveGuests();
     };
     pass();
-    EXPECT_EQ(All.Accounts.All().size(), 6u);
+    EXPECT_EQ(All.Accounts.All().size(), 7u);
     All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
@@ -398,12 +400,12 @@ TEST_F(ServicesTest, UnusedGuestAccountsAreDeleted) {
     EXPECT_NE(All.Accounts.Find(searching), nullptr);
     All.Clock.Skipped += 29ll * 24 * 3'600'000;
     pass();
-    for (int32_t kept : {player, friendly, named, owner}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
+    for (int32_t kept : {player, friendly, named, owner, regular}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
     All.Accounts.CleanupThreshold = 1;
     All.Clock.Skipped += 30ll * 24 * 3'600'000;
     pass();
     for (int32_t gone : {friendly, named, owner}) EXPECT_EQ(All.Accounts.Find(gone), nullptr) << gone;
-    EXPECT_NE(All.Accounts.Find(player), nullptr);
+    for (int32_t kept : {player, regular}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
 }
 
 TEST_F(ServicesTest, NobodyIsInactiveWhileTheServerIsOff) {
