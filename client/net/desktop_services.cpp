@@ -190,7 +190,8 @@ class DesktopAuth : public AuthService {
         for (std::string& request : requests) {
             reply = co_await Post(path, std::move(request));
             session = ReadSession(reply);
-            if (!session.isNew) break;
+            // 429: the server doesn't know the session either, but this address may create no more accounts for now.
+            if (!session.isNew && reply.Status != 429) break;
         }
         if (session.accessToken.empty() || session.sessionToken.empty()) {
             std::string problem = ProblemOf(reply);

@@ -231,6 +231,8 @@ TEST_F(SignInTest, EachServerHasItsOwnAccounts) {
     enter(friends.Server.BaseUrl(), true); // as if the own server had been started with other accounts
     const int32_t other = GameData::UserId();
     for (int i = 0; i < 2; ++i) {
+        // The first key belongs to the other server, and this address can't create more accounts for now.
+        Server.Admin(R"({"On": "/auth/anonymous", "Do": "refuse", "Http": 429})");
         enter(Server.BaseUrl(), true);
         EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
         enter(friends.Server.BaseUrl(), true);
