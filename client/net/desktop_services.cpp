@@ -106,12 +106,8 @@ class DesktopAuth : public AuthService {
     Task<> SignInWithGameServices(std::string accessCode) override { return SignInByPlatform("games", accessCode); }
     Task<> SignInWithApple(std::string idToken) override { return SignInByPlatform("apple", idToken); }
 
-    Task<> UpdatePlayerName(std::string name) override {
-        std::string body = JsonWriter(true).Object().Name("name").Value(name).End().Text();
-        WebReply reply = co_await Post("/auth/name", body, m_session.accessToken);
-        if (reply.Status == 401) Expired.Raise();
-        if (!reply.IsSuccess()) throw RequestFailedError(ProblemOf(reply));
-    }
+    // Names come from the game server's accounts. Sent back late, they would undo a rename.
+    Task<> UpdatePlayerName(std::string) override { co_return; }
 
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }

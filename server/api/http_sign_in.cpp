@@ -108,10 +108,6 @@ void HttpService::AddSignIn() {
         if (!m_services.Options.PlatformSignIn) return Refuse("This server knows no platforms.");
         return AnswerSignIn(accounts.SignInWithPlatform(request.Kind, request.Code));
     });
-    On("POST", "/auth/name", Access::Player, [&](Call& call) {
-        const char* problem = accounts.Rename(*call.Account, call.Body<GenericRequest>().Name);
-        return problem ? Refuse(problem) : Plain(Empty());
-    });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
         const auto request = call.Body<SessionRequest>();
         const Token session = accounts.EndSession(request.SessionToken, request.Stays);

@@ -143,7 +143,6 @@ std::string FuzzingClient::RandomText() {
 // An HTTP request of the second account, sometimes for a battle of its own.
 void FuzzingClient::CallApi() {
     static constexpr const char* Paths[] = {
-        "/auth/name",
         "/auth/password",
         "/analytics",
         "/lobby/chat/users",

@@ -628,10 +628,12 @@ TEST_F(MisbehavingClients, CantTakeOthersNames) {
     const std::string signUp = R"({"username":"Ann","password":"my secret","isLogin":false})";
     EXPECT_NE(ann.Post("/auth/password", signUp).find("playerId"), std::string::npos);
     const std::string taken = "This name is taken.";
-    EXPECT_NE(bob.Post("/auth/name", R"({"name":"Ann"})").find(taken), std::string::npos);
-    EXPECT_NE(bob.Post("/v1/client/lobby/profile", R"({"userName":"Ann"})").find(taken), std::string::npos);
-    EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos);
-    EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos) << "the player's own name";
+    auto rename = [&](const char* name) {
+        return bob.Post("/v1/client/lobby/profile", std::string(R"({"userName":")") + name + "\"}");
+    };
+    EXPECT_NE(rename("Ann").find(taken), std::string::npos);
+    EXPECT_EQ(rename("Bob").find(taken), std::string::npos);
+    EXPECT_EQ(rename("Bob").find(taken), std::string::npos) << "the player's own name";
     EXPECT_NE(ann.Post("/auth/password", R"({"username":"Bob","password":"my secret","isLogin":false})").find(taken),
               std::string::npos);
 }

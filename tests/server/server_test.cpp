@@ -153,7 +153,7 @@ TEST(SignIn, IgnoresCaseAndSurroundingSpacesOfNames) {
     }
     const std::string answer = http.Post("/auth/password", R"({"username":"Ann","password":"catlover9"})", "")->body;
     const std::string token = common::FromJson<tests::SignedIn>(answer).AccessToken;
-    EXPECT_EQ(http.Post("/auth/name", {{"user-token", token}}, R"({"name":"Annika "})", "")->status, 200);
+    http.Post("/v1/client/lobby/profile", {{"user-token", token}}, R"({"userName":"Annika "})", "");
     for (const char* name : {"Ann", "annika"}) EXPECT_EQ(SignIn(http, true, name, "catlover9"), ann) << name;
     EXPECT_EQ(SignIn(http, false, "Ann", "catlover9"), 0)
         << "both the sign-in name and the new name belong to this account";
