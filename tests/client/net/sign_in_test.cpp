@@ -136,9 +136,11 @@ TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
                          .Method = "POST",
                          .Body = R"({"username": "Ash", "password": "red hunter", "isLogin": true})"})
             .Wait();
-    Begin(); // the next start
-    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
-    EXPECT_EQ(Message(), "Please sign in again.");
+    for (int i = 0; i < 2; ++i) {
+        Begin(); // the next start
+        ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+        EXPECT_EQ(Message(), "Please sign in again.");
+    }
     Write("Name", "Ash");
     Write("Password", "red hunter");
     Press("SignIn");
