@@ -23,7 +23,7 @@ constexpr const char* Help = R"(bundle SERVER_FOLDER [PACKAGE_FOLDER] [OPTION...
 SERVER_FOLDER gets the files that the game downloads. PACKAGE_FOLDER gets those that are installed with it: the content
 unpacked, and its catalog in aa/.
   --content FOLDER   instead of the source tree's
-  --version V        version of the game that can use this content (1.0.0)
+  --version V        version of the game to which the content belongs (1.0.0); older games load it, too
   --resources N      the content's own version, which must grow with each release (the seconds since 1970)
   --address TEXT     URL of SERVER_FOLDER
 )";
