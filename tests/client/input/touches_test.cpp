@@ -154,11 +154,12 @@ TEST_F(Touches, ControlsMoveShootReloadThrowAndHeal) {
     EXPECT_LT(sim::WeaponUtils::Weapon(hands).BulletNum, bullets);
     EXPECT_EQ(Sent(), "") << "firing continuously is input, not a command";
 
-    // A tap shorter than a tick fires once.
+    // A tap shorter than a tick fires once, also if a frame without a tick follows.
     Play(60);
     const int left = sim::WeaponUtils::Weapon(hands).BulletNum;
     tools::Touch(Down, 1, PlaceOf({0, Down, 1, "AttackStick"}));
     tools::Touch(Up, 1, PlaceOf({0, Up, 1, "AttackStick"}));
+    app.Frame(1 / 120.);
     Play(8);
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, left - 1);
     ExpectAtRest("after a tap");
@@ -243,10 +244,13 @@ TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
         if (entity != self) foe = entity;
-    const auto aim = [&](vec2 away, vec2 drag) {
+    const auto put = [&](vec2 away) {
         for (sim::Frame* frame : {VorlanTools::GetFrameVerified(), VorlanTools::GetFrame()})
             frame->Get<lockstep::Pose3D>(foe).Position = own + ToSim(glm::vec3(away.x, 0, away.y));
         Play(3);
+    };
+    const auto aim = [&](vec2 away, vec2 drag) {
+        put(away);
         Replay(
             {{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", drag / 2.f}, {1, Drag, 1, "AttackStick", drag}});
         const vec2 direction = glm::normalize(LocalInput::GetAttackAxis(slot));
@@ -261,6 +265,14 @@ TEST_F(Touches, ATapOnFireAimsAtTheNearestEnemy) {
     lockstep::FixedVector3 beside = own + ToSim(glm::vec3(-2, 0, 0));
     ASSERT_TRUE(sim::NpcConfig::CreateNpc(Frame(), 1, 4, 900, -1, &beside, {}, -1, 0));
     EXPECT_LT(aim({4, 0}, vec2(0)).x, -0.8f) << "the monster is nearer";
+
+    // Guns with single shots fire when the finger is lifted. After a quick tap the hero hasn't turned yet.
+    sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
+    Play(40);
+    put({0, 1});
+    for (const uint32_t what : {Down, Up}) tools::Touch(what, 1, PlaceOf({0, what, 1, "AttackStick"}));
+    Play(20);
+    EXPECT_GT(ToScene(Frame().Get<sim::WeaponContainer>(self).LastAttackDirection).y, 0.8f);
 }
 
 // Controls show their keys while the player uses a keyboard.
