@@ -347,6 +347,8 @@ TEST_F(ModeTest, KnockDownsAreHeard) {
 
 TEST_F(ModeTest, FruitIsHeardWhenItIsPickedAndDelivered) {
     Begin(4);
+    for (auto [entity, agent] : Frame().All<sim::AIAgent>()) // nobody else picks fruit
+        if (entity != self) agent->AIType = sim::AvatarAIType::Training;
     Play(200); // picking is banned at first
     const bool isRed = sim::SquadUtils::Flag(Frame(), self) % 2;
     const std::pair<const char*, const char*> places[] = {{"Apple bush", "Fruit"},
