@@ -444,7 +444,7 @@ TEST_F(RelayTrust, UnreliablePeersArentWaitedFor) {
     Relay.Advance(0);
     const PlayerTickInput nothing{TickInputFlags::None, {}, {}};
     int late = 0; // ticks that were delayed
-    for (int64_t last = 0; Now < 9'000'000; Relay.Advance(Now += 5000)) {
+    for (int64_t last = 0; Now < 9'000'000; Now += 5000) {
         const int next = Relay.Tick() + 1;
         Send(ann, InputMessage{0, 1, 1, next, {{0, {nothing}}}});
         if (next % 2 == 0) Send(eve, InputMessage{0, 1, 1, next, {{1, {nothing}}}});
@@ -454,7 +454,7 @@ TEST_F(RelayTrust, UnreliablePeersArentWaitedFor) {
         last = Now;
     }
     EXPECT_GT(late, 0);
-    EXPECT_LT(late, 10);
+    EXPECT_LE(late, 3) << "one in three seconds";
 }
 
 // Several peers that are late in turn must not hold up a battle.
@@ -464,7 +464,7 @@ TEST_F(RelayTrust, WaitingForLatePeersIsLimitedInTotal) {
     Relay.Advance(0);
     const PlayerTickInput nothing{TickInputFlags::None, {}, {}};
     int64_t waited = 0;
-    for (int64_t last = 0; Now < 30'000'000; Relay.Advance(Now += 5000)) {
+    for (int64_t last = 0; Now < 30'000'000; Now += 5000) {
         const int next = Relay.Tick() + 1;
         for (size_t i = 0; i < peers.size(); ++i) { // each misses one tick in three seconds
             if (i > 0 && next % 96 == int(i) * 16) continue;
