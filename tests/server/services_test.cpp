@@ -58,6 +58,12 @@ class ServicesTest : public testing::Test {
         wire::PacketReader reader(writer.Data());
         (static_cast<UserPort&>(*All.Teams).*TeamsPort::PacketHandler())(user, uint8_t(type), reader);
     }
+    void FormTeam(const std::vector<int32_t>& users) { // the first one is the host
+        SendPacket(users.front(), wire::LobbyPacketType::OpCreateRoom,
+                   wire::CreateRoomReqPacket{"Friends", "team", 3, false, 0, "", 0});
+        const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
+        for (const int32_t user : users) SendPacket(user, wire::LobbyPacketType::OpJoinRoom, team);
+    }
 
     Services All{{.NoBots = true}, Load()};
 };
@@ -127,6 +133,18 @@ TEST_F(ServicesTest, DeletedAccountsArentFriendsAfterARestart) {
     for (const auto& [row, text] : all) stored.Put(row.first, row.second, text);
     All.Accounts.Load(std::move(stored));
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Friends.empty());
+}
+
+TEST_F(ServicesTest, FriendshipsAreStoredForBothPlayers) {
+    Account &ann = *Guest().Account, &bob = *Guest().Account;
+    const int32_t other = bob.Data.UserId;
+    auto isStored = [&] { return All.Accounts.NextChanges().contains({"Accounts", std::to_string(other)}); };
+    All.Accounts.RequestFriendship(other, ann);
+    All.Accounts.NextChanges();
+    All.Accounts.AcceptFriendship(ann, other);
+    EXPECT_TRUE(isStored());
+    All.Accounts.EndFriendship(ann, other);
+    EXPECT_TRUE(isStored());
 }
 
 TEST_F(ServicesTest, ARemovedAccountLeavesNoRows) {
@@ -231,8 +249,8 @@ TEST_F(ServicesTest, MatchesAreFilledInOrderOfWaitingTime) {
     EXPECT_EQ(All.Matches->RoomOf(users[1]), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(users[41]), All.Matches->RoomOf(users[38]));
     EXPECT_EQ(All.Tickets->Get(users[41], tickets[41])->State, wire::MatchTicketState::MatchFound);
-    All.Matches->GiveUp(users[0]);
-    EXPECT_EQ(All.Matches->RoomOf(users[0]), nullptr);
+    Search(users[0]);
+    EXPECT_EQ(All.Matches->RoomOf(users[0]), nullptr) << "a new search gives up the place in the old battle";
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
@@ -312,16 +330,16 @@ class Battles : public ServicesTest {
 
 // Friends from the same team keep their place in a battle that has begun.
 TEST_F(Battles, AbsentFriendsKeepTheirPlaceButGetNoResult) {
-    const int32_t ann = Player(), bob = Player();
-    SendPacket(ann, wire::LobbyPacketType::OpCreateRoom, wire::CreateRoomReqPacket{"Ann", "team", 3, false, 0, "", 0});
-    const wire::Lobby::JoinRoomReqPacket team{All.Teams->All().front()->Id, "", 0};
-    for (const int32_t user : {ann, bob}) SendPacket(user, wire::LobbyPacketType::OpJoinRoom, team);
-    MatchRoom& room = Fight({ann, bob}, 1);
+    const int32_t ann = Player(), bob = Player(), cem = Player();
+    FormTeam({ann, bob});
+    MatchRoom& room = Fight({ann, cem, bob}, 2);
     room.Begin();
     ASSERT_TRUE(room.HasPlace(bob));
+    room.OnClosed(cem);
     room.Finish();
     room.OnClosed(ann);
-    EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, std::vector{bob});
+    EXPECT_EQ(All.Accounts.Find(ann)->Data.Met, (std::vector{cem, bob}));
+    EXPECT_EQ(All.Accounts.Find(cem)->Data.Met, (std::vector{bob, ann})) << "Cem lost the connection, not the result";
     EXPECT_TRUE(All.Accounts.Find(bob)->Data.Met.empty()) << "Bob never joined the battle";
 }
 
@@ -340,7 +358,26 @@ TEST_F(ServicesTest, GamesWithOtherContentLearnWhyTheyCantPlay) {
         const int32_t room = All.Teams->All().front()->Id;
         SendPacket(ann, wire::LobbyPacketType::OpJoinRoom, wire::Lobby::JoinRoomReqPacket{room, "", each});
         EXPECT_EQ(All.Teams->RoomOf(ann) != nullptr, each == version);
+        EXPECT_EQ(All.Tickets->IsWaiting(ann), each != version) << "joining a team ends the player's own search";
     }
+}
+
+TEST_F(ServicesTest, LeavingATeamEndsOnlyTheMembersSearch) {
+    const int32_t ann = Guest().Account->Data.UserId, bob = Guest().Account->Data.UserId;
+    FormTeam({ann, bob});
+    SendPacket(bob, wire::LobbyPacketType::OpUpdatePlayer,
+               wire::UpdatePlayerReqPacket{wire::LobbyPlayerState::Ready, 0, 0, ""});
+    SendPacket(ann, wire::LobbyPacketType::OpUpdateRoom,
+               wire::UpdateRoomReqPacket{wire::LobbyRoomState::Matching, false, 0, ""});
+    wire::TicketCreateRequest request;
+    request.QueueName = "team";
+    request.Players = {{ann, {}}, {bob, {}}};
+    std::string problem;
+    ASSERT_TRUE(All.Tickets->Create(ann, request, &problem)) << problem;
+    ASSERT_TRUE(All.Tickets->IsWaiting(bob));
+    SendPacket(bob, wire::LobbyPacketType::OpLeaveRoom, wire::Lobby::LeaveRoomReqPacket{});
+    EXPECT_FALSE(All.Tickets->IsWaiting(bob));
+    EXPECT_TRUE(All.Tickets->IsWaiting(ann));
 }
 
 TEST_F(ServicesTest, StartingAtOnceWithBotsMatchesNoOthers) {
