@@ -244,6 +244,21 @@ TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
     EXPECT_FALSE(both.AreOver());
 }
 
+// After the device was suspended, datagrams from before are still in its socket.
+TEST(Quic, OldDatagramsDontReviveALostConnection) {
+    Connections both;
+    while (!both.AreOpen()) {
+        both.TransmitClient();
+        both.TransmitServer();
+    }
+    both.Delay = 6'000'000'000;
+    both.Server->Send(Bytes(50), false, both.Now);
+    both.TransmitServer();
+    both.Now += both.Delay;
+    both.TransmitServer();
+    EXPECT_TRUE(both.Client.IsOver());
+}
+
 // With much traffic, lost packets may fill the window of the new address for good. Then the client has to connect
 // again.
 TEST(Quic, AConnectionThatStallsIsClosed) {

@@ -69,7 +69,8 @@ bool Await(const std::function<bool()>& test, int milliseconds = 30'000) { // a 
 
 // With a server that has a thread, and with one that the test serves.
 struct Udp : testing::TestWithParam<bool> {
-    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .SecretOf = SecretOf, .HasThread = GetParam()}}, ClientPort;
+    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .SecretOf = SecretOf, .MaxClosing = 1, .HasThread = GetParam()}};
+    UdpEndpoint ClientPort;
     Log Server{ServerPort}, Client{ClientPort};
 
     bool Sees(Log& log, const std::string& letters) {
@@ -244,13 +245,17 @@ TEST_P(Udp, ADeadServerIsNoticedByTheIdleTimeout) {
 }
 
 TEST_P(Udp, ACloseWaitsForAllReliableMessages) {
-    Join("x");
-    const int in = Server.Last().Peer;
-    ServerPort.Answer(in, UdpReason::None);
-    for (int i = 0; i < 1000; ++i) ServerPort.Send(in, Bytes(1000, std::byte(i)), UdpDelivery::ReliableOrdered);
-    ServerPort.Disconnect(in);
-    ASSERT_TRUE(Sees(Client, "C" + std::string(1000, 'R') + "D"));
-    for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
+    for (int closed = 0; closed < 2; ++closed) { // MaxClosing is 1: the first must free its place
+        Join("x");
+        const int in = Server.Last().Peer;
+        ServerPort.Answer(in, UdpReason::None);
+        for (int i = 0; i < 1000; ++i) ServerPort.Send(in, Bytes(1000, std::byte(i)), UdpDelivery::ReliableOrdered);
+        ServerPort.Disconnect(in);
+        ASSERT_TRUE(Sees(Client, "C" + std::string(1000, 'R') + "D")) << closed;
+        for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
+        Client.Letters.clear();
+        Client.Events.clear();
+    }
 }
 
 // As in a server that hangs during a flood: its memory mustn't grow, and no reliable message may get lost.
