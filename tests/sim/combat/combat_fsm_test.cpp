@@ -207,6 +207,12 @@ TEST(CombatFsm, HealsFromTheBottle) {
     f.Send<CommandReplenishBlood>(0); // a second command stops healing
     f.Run();
     EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+    f.Send<CommandReplenishBlood>(0);
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::ReplenishBlood);
+    f.Inputs[0] = {InputType::Attack, {0, 1}, {}}; // so does aiming
+    f.Run(2);
+    EXPECT_EQ(f.StateOf(e), CombatState::Aim);
 
     d.Health = 4990; // reply health has its own maximum
     d.ReplyHealth = 5970;
@@ -255,6 +261,23 @@ TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
         EXPECT_TRUE(shot % 2 ? offset > -8 - close && offset < close : offset > -close && offset < 8 + close);
         for (auto [entity, bullet] : f.Frame.All<Bullet>()) f.Frame.Destroy(entity);
     }
+    f.WeaponsOf(e).Default.AttackOffsetAngle = 2;
+    f.WeaponsOf(e).Default.MaxAttackOffsetAngle = 3;
+    for (int spread : {2, 3, 3}) {
+        CombatFsmAttack::CreateBullet(f.Frame, e, data, 10, 20, weapon);
+        EXPECT_EQ(f.WeaponsOf(e).AttackOffsetAngle, spread) << "each shot adds to the spread";
+    }
+}
+
+TEST(CombatFsm, ShotsTurnToAnEnemyNearTheirLine) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Continuous);
+    f.Fighter(1, 2, {1, 0, 5}, Continuous);
+    f.WeaponsOf(e).Default.AssistWidth = 3;
+    f.Inputs[0] = {InputType::Attack, {0, 1}, {}};
+    f.Run(4);
+    ASSERT_GT(f.Frame.CountOf<Bullet>(), 0);
+    for (auto [entity, bullet] : f.Frame.All<Bullet>()) EXPECT_GT(bullet->MoveDirection.X, 0);
 }
 
 TEST(CombatFsm, PlayersWhoLeaveDie) {
@@ -270,6 +293,7 @@ TEST(CombatFsm, PlayersWhoLeaveDie) {
         f.Frame.Get<InputLink>(e).IsLeave = true;
         f.Run(2);
         EXPECT_EQ(f.StateOf(e), CombatState::Death) << int(state);
+        EXPECT_EQ(f.Watch(e, BirthConfig::RebirthInterval1 + 2), States()) << "no rebirth";
     }
 }
 

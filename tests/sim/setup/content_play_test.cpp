@@ -297,6 +297,13 @@ TEST(ContentPlay, DestroyedBalesLeaveTemporaryGrassland) {
     f.Run(30);
     EXPECT_FALSE(f.F.Exists(bale));
     EXPECT_TRUE(f.Of<AvatarInvisible>(1).IsInvisible);
+    CombatUtils::ReceiveDamage(
+        f.F, f.Heroes[1],
+        CombatUtils::CreateHarm(f.F, f.Heroes[0], 1, HarmSource::Weapon, false, WeaponHarmType::Rifle));
+    f.Run(3);
+    EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible) << "a hit reveals the character for a moment";
+    f.Run(40);
+    EXPECT_TRUE(f.Of<AvatarInvisible>(1).IsInvisible);
     f.Run(920);
     EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
 }
