@@ -216,6 +216,8 @@ TEST_F(PointerTest, ButtonsTogglesAndSliders) {
     Button& button = *Add(R"({"Rect": ["Center", 0, 200, 100, 50], "Button": {}})").Get<Button>();
     button.onClick.Handlers.Add([&] { ++clicks; });
     Toggle& toggle = *Add(R"({"Rect": ["Center", 0, 100, 100, 50], "Toggle": {}})").Get<Toggle>();
+    Toggle& left = *Add(R"({"Rect": ["Center", -200, 100, 100, 50], "Toggle": {"group": "Tabs"}})").Get<Toggle>();
+    Toggle& right = *Add(R"({"Rect": ["Center", 200, 100, 100, 50], "Toggle": {"group": "Tabs"}})").Get<Toggle>();
     Slider& slider =
         *Add(R"({"Rect": ["Center", 0, 0, 200, 40], "Slider": {"maxValue": 10, "wholeNumbers": true}})").Get<Slider>();
     Group& group = *Root->Add<Group>().Owner().Get<Group>();
@@ -224,13 +226,19 @@ TEST_F(PointerTest, ButtonsTogglesAndSliders) {
         Pointers::Down(0, at);
         Pointers::Up(0, at);
     };
-    tap(At(0, 200));
+    for (int i = 0; i < 2; ++i) tap(At(0, 200)); // an accidental double tap
     tap(At(0, 100));
+    for (const float x : {-200.f, 200.f, 200.f}) {
+        tap(At(x, 100));
+        Step(1);
+    }
     Pointers::Down(0, At(-100, 0));
     Pointers::Move(0, At(49, 0));
     Pointers::Up(0, At(900, 0));
     EXPECT_EQ(clicks, 1);
     EXPECT_TRUE(toggle.isOn);
+    EXPECT_FALSE(left.isOn);
+    EXPECT_TRUE(right.isOn) << "a tap on the open tab changes nothing";
     EXPECT_EQ(slider.value, 7);
     group.interactable = false;
     tap(At(0, 200));

@@ -32,6 +32,9 @@ TEST_F(ScrollViewTest, FollowsTheFingerAndHasInertia) {
     }
     EXPECT_EQ(View.Position().y, 180); // the distance since the drag began
     EXPECT_GT(View.Velocity.y, 300);
+    Pointers::Down(1, At(0, 100));
+    for (const float y : {50.f, 0.f}) Pointers::Move(1, At(0, y));
+    EXPECT_EQ(View.Position().y, 180) << "another finger";
     Pointers::Up(0, At(0, 100));
     Wait(5);
     EXPECT_GT(View.Position().y, 300);
