@@ -75,6 +75,9 @@ class Battle {
 
     template <class Command>
     Command& Send(int player) {
+        // CommandOverlap isn't listed, as the game never sends it.
+        if (!Context.Commands().NumberOf(Command::ClassId) && Command::ClassId != CommandOverlap::ClassId)
+            throw common::ArgumentError("the command isn't listed in commands/all.cpp");
         auto command = std::make_shared<Command>();
         m_commands[size_t(player)].push_back(command);
         return *command;
