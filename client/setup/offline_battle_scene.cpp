@@ -50,7 +50,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
                                    : std::ranges::find(modes, options.Map + "Game", &GameModeData::mapName);
     const std::string scene = options.Mode && mode != modes.end() ? mode->mapName : options.Map + "Game";
     if (!engine::Scene::IsKnown(scene))
-        throw common::ArgumentError("there is no map " + options.Map + "; the modes' maps are " + sim::SampleMaps());
+        throw common::ArgumentError("there is no scene " + scene + "; the modes' maps are " + sim::SampleMaps());
     const int count = options.Players ? options.Players : mode == modes.end() ? 22 : mode->playerCount;
     std::vector<LocalPlayData> players;
     const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();
