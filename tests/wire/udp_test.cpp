@@ -47,12 +47,16 @@ struct Log {
     UdpEndpoint& Endpoint;
     std::string Letters = {};
     std::vector<UdpEvent> Events = {};
+    int RoundTrip = -1; // ms
 
     void Poll() {
         Endpoint.Serve();
         UdpEvent event;
         while (Endpoint.Poll(event)) {
-            if (event.What == Kind::Latency) continue;
+            if (event.What == Kind::Latency) {
+                RoundTrip = event.Milliseconds;
+                continue;
+            }
             Letters += "HCDER"[int(event.What)];
             Events.push_back(event);
         }
@@ -124,6 +128,7 @@ TEST_P(Udp, DeliversMessagesOfAnySizeInOrder) {
     ASSERT_TRUE(Sees(Client, "CR"));
     EXPECT_EQ(Client.Last().Data, ToBytes("back"));
     EXPECT_GT(ClientPort.Traffic().BytesOut, 70'000);
+    EXPECT_GE(Client.RoundTrip, 0) << "the client shows it, and predicts by it";
 
     ServerPort.Send(in, ToBytes("last words"), UdpDelivery::ReliableOrdered);
     ServerPort.Disconnect(in);
