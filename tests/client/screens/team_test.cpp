@@ -178,14 +178,17 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     Friend& guest = AddFriend();
     const tests::VoiceOn voice(guest.User.PlayerId);
     const auto& [mic, ear, other] = std::tie(voice.Service->Mic, voice.Service->Ear, *voice.Service->Other);
+    voice.Service->JoinError = std::make_exception_ptr(common::InvalidOperationError("busy")); // at the first try
     ChooseMode("Mode_Team");
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
     guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
+    EXPECT_FALSE(VoiceChatUtil::InRoom()) << "a player who is ready before that would never be asked";
     Draw("29k-voice-question");
     EXPECT_TRUE(tests::Press(Localized("Voice_Listen")));
     EXPECT_TRUE(Await([] { return !Reads(Localized("Voice_Ask")); })) << Log;
+    for (int i = 0; i < 60 && !VoiceChatUtil::InRoom(); ++i) App->Frame(0.25); // until the next try
     EXPECT_TRUE(mic.IsMuted);
     EXPECT_FALSE(ear.IsMuted);
 
