@@ -11,6 +11,7 @@
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/setup/offline_battle_scene.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/pointer.h"
@@ -162,8 +163,10 @@ TEST_F(HudTest, ControlsDontCoverTheIndicatorsOfTeamMates) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto own = frame.Get<lockstep::Pose3D>(self).Position;
     const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
+    const engine::Object& stick = *engine::Scene::Find("MoveBack");
     int signs = 0;
-    for (int angle = 0; angle < 360; angle += 10) {
+    for (int angle = 0; angle < 720; angle += 10) {
+        engine::Input::SetUsesTouch(angle < 360);
         const float turn = glm::radians(float(angle));
         for (auto [entity, avatar] : frame.All<sim::Avatar>())
             if (entity != self && CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), true))
@@ -171,13 +174,15 @@ TEST_F(HudTest, ControlsDontCoverTheIndicatorsOfTeamMates) {
                     own + ToSim(glm::vec3(std::cos(turn), 0, std::sin(turn)) * 40.f);
         for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
         for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>()) {
-            const glm::vec2 at = mate->Owner().Get<UIFootItem>()->Target();
-            const engine::Object* over = engine::Pointers::At(engine::LocalToScreen(panel->Owner(), at));
-            EXPECT_EQ(over ? over->Name : "", "") << angle;
+            const glm::vec2 at = engine::LocalToScreen(panel->Owner(), mate->Owner().Get<UIFootItem>()->Target());
+            const engine::Object* over = engine::Pointers::At(at);
+            EXPECT_TRUE(!over || over->Name == "Move") << over->Name << " at " << angle; // Move: the area of the stick
+            const bool isInStick = engine::BoxOf(stick).Contains(engine::ScreenToLocal(stick, at));
+            EXPECT_FALSE(isInStick && engine::Input::UsesTouch()) << angle;
             ++signs;
         }
     }
-    EXPECT_GT(signs, 36);
+    EXPECT_GT(signs, 72);
 }
 
 } // namespace client
