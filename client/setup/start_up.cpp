@@ -98,6 +98,7 @@ Task<> StartUp::RuntimeInit() {
     const std::string& first = DuvSceneManager::StartUpSceneName = engine::Scene::ActiveName();
     if (first == "MatchServer" || first == "TestChestScene" || first == "FriendsSample") co_return;
     if (s_isInit || engine::Scene::Find<StartUp>()) co_return;
+    BaseConfig::InitConfig(); // the first message is in the player's language
     engine::Object& object = engine::NewObject("[StartUp]");
     engine::KeepOverLoads(object);
     object.Add<StartUp>();
@@ -108,7 +109,6 @@ Task<> StartUp::RuntimeInit() {
         common::MainThread::Post([isFull] { ShowWriteFailure(isFull); });
     };
     common::SafeFile::RetryPending(); // writes may already have failed before
-    BaseConfig::InitConfig();
     AES::InitConfig();
     s_isInit = true;
 }
