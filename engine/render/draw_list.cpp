@@ -99,8 +99,8 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     // Sort key: opaque items are grouped by shader state for batching, transparent ones go from back to front.
     const uint64_t queue = uint64_t(std::clamp(look.RenderQueue, 0, 5000));
     if (look.RenderQueue < TransparentFrom)
-        entry.Key = queue << 50 | (std::bit_cast<uintptr_t>(&look.Shader()) >> 4 & 0x3ff) << 40 |
-                    uint64_t(entry.Variant != 0) << 39 | uint64_t(entry.Tags & 0x1f) << 34 |
+        entry.Key = queue << 50 | (std::bit_cast<uintptr_t>(&look.Shader()) >> 4 & 0x1ff) << 41 |
+                    uint64_t(entry.Variant != 0) << 40 | uint64_t(entry.Tags & 0x3f) << 34 |
                     uint64_t(entry.Geometry->Id & 0xffffff) << 10 | (std::bit_cast<uintptr_t>(item.Own) >> 4 & 0x3ff);
     else
         entry.Key = uint64_t(1) << 63 | uint64_t(std::clamp<int>(item.Order, -1024, 1023) + 1024) << 52 | queue << 39 |
