@@ -48,7 +48,7 @@ void SetServerUrl(std::string url, bool isOwn) {
     if (url.starts_with("https://") && url.ends_with(":443")) url.resize(url.size() - 4);
     const bool isPlain = url.starts_with("http://");
     if (!url.empty() && !isPlain && !url.starts_with("https://"))
-        throw common::FormatError("\"" + url + "\" is no address of a server");
+        throw common::FormatError("\"" + url + "\" is neither http://HOST:PORT nor https://HOST");
     s_serverUrl = url;
     s_isLocalServer = isOwn;
     ASSETS_CDN_URL = url.empty() ? "" : url + "/cdn";
