@@ -103,8 +103,8 @@ class AgentEnv:
         return self._joined("seen"), self._info()
 
     def step(self, actions, continuous=0):
-        # Throws if the shape is wrong; the game would wait for missing values forever.
-        actions = np.broadcast_to(actions, (self.agents, len(self.branches)))
+        if np.shape(actions) != (self.agents, len(self.branches)):  # the game would wait for missing values forever
+            raise ValueError("actions must have the shape [agents, branches]")
         continuous = np.broadcast_to(continuous, (self.agents, self.continuous))
         first = 0
         for link in self.links:
