@@ -63,7 +63,7 @@ namespace VoiceChatUtil {
 bool WasAskedForMic();
 bool IsMicAllowed();
 void AllowMic(bool isAllowed); // the player's answer
-void ForgetMicAnswer();        // asks the player again
+void ForgetMicAnswer();        // the game will ask again
 bool OpenMic();
 void SetOpenMic(bool isOn);
 bool OnJoinOpenMic(); // false: joining a channel closes the microphone

@@ -23,7 +23,8 @@ struct Area { // rectangle on the ground; the vectors' Y is the map's Z
 };
 
 const engine::Material& StaticMaterial(); // of static objects; cut out in front of the player's character
-constexpr float QuarterTurn = 1.5707963f, WaterHeight = -.7f;
+constexpr float QuarterTurn = 1.5707963f;
+constexpr float WaterHeight = -.7f;
 
 class MapSceneBuilder {
   public:
