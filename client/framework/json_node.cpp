@@ -1,5 +1,3 @@
-#include <lua5.4/lua.hpp>
-
 #include "common/json.h"
 #include "common/json_record.h"
 #include "engine/script/bind.h"

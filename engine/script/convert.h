@@ -1,5 +1,6 @@
 #pragma once
-#include <lua5.4/lua.hpp>
+#include <lua5.4/lauxlib.h> // not lua.hpp, which declares functions of a Lua compiled as C
+#include <lua5.4/lua.h>
 
 #include "engine/reflect/kind.h"
 #include "engine/script/script.h"

@@ -1,5 +1,7 @@
 // The part of Lua's standard libraries that scripts may use. Scripts can be downloaded, so they have no access to
 // files, programs, native or compiled code, and no way to keep running after they were stopped.
+#include <lua5.4/lualib.h>
+
 #include "engine/script/state.h"
 
 namespace engine {
