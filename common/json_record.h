@@ -82,8 +82,8 @@ void ReadJson(const JsonValue& in, T& value) {
     if constexpr (std::same_as<T, JsonText>) {
         value.Text = ToCompactText(in);
     } else if constexpr (JsonOptional<T>) {
-        value.reset();
-        if (!in.IsNull()) ReadJson(in, value.emplace());
+        if (in.IsNull()) return value.reset();
+        ReadJson(in, value.emplace());
     } else if (in.IsNull()) {
         return;
     } else if constexpr (std::same_as<T, bool>) {

@@ -283,8 +283,7 @@ PlayerTickInput Repeated(PlayerTickInput last) {
 
 void AppendActor(PlayerTickInput& input, int32_t actor) {
     if (input.Data.empty() || HasFlag(input.Flags, TickInputFlags::Command)) return;
-    auto bytes = std::as_bytes(std::span(&actor, 1));
-    input.Data.insert(input.Data.end(), bytes.begin(), bytes.end());
+    for (const std::byte each : std::as_bytes(std::span(&actor, 1))) input.Data.push_back(each);
 }
 
 } // namespace lockstep

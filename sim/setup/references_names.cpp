@@ -27,12 +27,13 @@ constexpr Named Tables[] = {
 };
 
 // Row names of a table file. Each thread caches the file, and reads it again when it has changed.
-const std::multimap<std::string, int32_t>& RowsOf(const std::string& file) {
+const std::multimap<std::string, int32_t>& RowsOf(const std::string& table) {
     struct Rows {
         std::filesystem::file_time_type Time;
         std::multimap<std::string, int32_t> Ids;
     };
     thread_local std::map<std::string, Rows> read;
+    const std::string file = common::ContentFile(table);
     std::error_code missing; // ignored: loading the file reports the error
     const auto time = std::filesystem::last_write_time(file, missing);
     auto found = read.find(file);
@@ -64,7 +65,7 @@ std::optional<std::pair<std::string_view, std::string>> TableOf(const JsonValue&
 int32_t ReadNamedId(const JsonValue& node, const JsonValue& field) {
     const auto table = TableOf(node, field.Name());
     if (!table) field.Fail("a number is wanted, or another node's output, written as \"Node.Output\"");
-    const auto& rows = RowsOf(common::ContentFile(table->second));
+    const auto& rows = RowsOf(table->second);
     const std::string name(field.AsText());
     const size_t count = rows.count(name);
     if (count == 0) field.Fail("there is no " + std::string(table->first) + " \"" + name + "\"");

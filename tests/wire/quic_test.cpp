@@ -92,7 +92,7 @@ struct Connections {
     std::minstd_rand Random;
     unsigned Loss = 0; // percent
 
-    explicit Connections(QuicTime now = 1) : Connections(now, Key) {}
+    explicit Connections(QuicTime now = 1) : Now(now), Client(ServerAddress, Key, now) {}
     Connections(QuicTime now, const PresharedKey& key) : Now(now), Client(ServerAddress, key, now) {}
 
     bool AreOpen() const { return Client.IsOpen() && Server && Server->IsOpen(); }

@@ -88,12 +88,11 @@ TEST_F(OfflineSession, StartsOnceAndOnlyWithoutANetworkError) {
 
 TEST_F(OfflineSession, UsesThePlayersThatTheSceneDefines) {
     BattleData::ResetLocal();
-    const engine::Object& scene = engine::ReadTemplate(R"({"Name": "Runner", "VorlanRunnerLocal": {
+    m_runner = &engine::Instantiate(engine::ReadTemplate(R"({"Name": "Runner", "VorlanRunnerLocal": {
         "players": [{}, {"roleId": 1002, "flag": 5, "v3": [1, 0, 2.5], "botType": "GOAP",
                          "customData": {"graphId": "7", "GOAPRootGUIDs": ["AI/Hunt"]}}],
         "robotNum": 2, "robotPools": [{"roleId": 1003}]}})",
-                                                       "scene");
-    m_runner = &engine::Instantiate(scene);
+                                                         "scene"));
     std::vector<sim::PlayerData> players;
     BattleMatchData::GetPlayers(players);
     ASSERT_EQ(players.size(), 4u);

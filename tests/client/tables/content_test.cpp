@@ -292,7 +292,8 @@ TEST_F(GameContent, CoversEverythingInTheSimulation) {
         for (int32_t level = 2; level <= 6; ++level)
             Try([&] { AvatarLevelAssetConfig::GetBattleData(hero.Id, level); });
         Try([&] {
-            const auto& mark = BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000));
+            const std::string name = "DeathPoint_" + std::to_string(hero.Id - 1000);
+            const auto& mark = BattleAssetConfig::GetBattleModel(name);
             EXPECT_TRUE(marks.insert(mark.Path).second)
                 << "BattleAssetConfig.battleModels: already used by another hero: " << mark.Path;
         });

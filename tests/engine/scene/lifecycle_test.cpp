@@ -81,7 +81,7 @@ TEST_F(Lifecycle, CallsBackInOrder) {
     Scene::Step(0.01f);
     EXPECT_EQ(TakeCalls(), "aframe bframe alate blate aoff boff a- b- ");
     EXPECT_FALSE(ref);
-    EXPECT_THROW(ref->Name.size(), NullReferenceError);
+    EXPECT_THROW(ref->Name.clear(), NullReferenceError);
 }
 
 // Whatever one callback does, no other callback is skipped or called twice.
