@@ -91,7 +91,10 @@ struct SoundReader {
     void Convert(std::vector<int16_t>& samples, const AVFrame* frame) { // frame null: flushes the converter
         // The format may change within a file.
         if (frame && Kind != std::array{frame->ch_layout.nb_channels, frame->sample_rate, frame->format}) {
-            Convert(samples, nullptr);
+            if (samples.empty()) // the first frame: FFmpeg 7 has read the channels of a later one before
+                Channels = std::min(frame->ch_layout.nb_channels, 2);
+            else
+                Convert(samples, nullptr);
             if (Prepare(frame->ch_layout, frame->sample_rate, frame->format) < 0)
                 throw common::DataError("its format changes to an unsupported one");
         }
