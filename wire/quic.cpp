@@ -325,12 +325,20 @@ int QuicConnection::RoundTrip() const {
 
 void QuicConnection::Send(Bytes message, bool isReliable, QuicTime now) {
     if (!isReliable) return m_datagrams.push_back({std::move(message), now});
-    const uint32_t size = htonl(uint32_t(message.size())); // precedes each message in the stream
-    const auto* head = reinterpret_cast<const std::byte*>(&size);
-    message.insert(message.begin(), head, head + sizeof size);
-    m_unacknowledged += message.size();
+    const uint32_t length = htonl(uint32_t(message.size())); // precedes each message in the stream
+    const size_t size = sizeof length + message.size();
+    m_unacknowledged += size;
     if (m_reliable.empty()) m_lastAcknowledged = now;
-    m_reliable.push_back(std::move(message));
+    if (m_reliable.empty() || m_reliable.back().size() + size > m_reliable.back().capacity())
+        m_reliable.emplace_back().reserve(std::max(MaxDatagram, size));
+    Bytes& block = m_reliable.back(); // never reallocates, as ngtcp2 refers to its data
+    if (m_next == m_reliable.size()) {
+        --m_next;
+        m_offset = block.size();
+    }
+    const auto* head = reinterpret_cast<const std::byte*>(&length);
+    block.insert(block.end(), head, head + sizeof length);
+    block.insert(block.end(), message.begin(), message.end());
 }
 
 void QuicConnection::OnStream(Datagram data) {
@@ -351,10 +359,10 @@ void QuicConnection::OnStream(Datagram data) {
 
 void QuicConnection::OnAcknowledged(uint64_t size) {
     m_lastAcknowledged = m_lastReceived;
+    m_unacknowledged -= size;
     m_acknowledged += size;
     while (!m_reliable.empty() && m_acknowledged >= m_reliable.front().size()) {
         m_acknowledged -= m_reliable.front().size();
-        m_unacknowledged -= m_reliable.front().size();
         m_reliable.pop_front();
         --m_next;
     }
@@ -404,7 +412,7 @@ ngtcp2_ssize QuicConnection::WriteDatagram(ngtcp2_path* path, std::span<uint8_t>
     return isUnwanted ? NGTCP2_ERR_WRITE_MORE : size;
 }
 ngtcp2_ssize QuicConnection::WriteStream(ngtcp2_path* path, std::span<uint8_t> out, QuicTime now, bool hasMore) {
-    ngtcp2_vec data[16];
+    ngtcp2_vec data[3]; // enough for a packet; ngtcp2 0.12 leaks larger frames that are acknowledged late
     size_t count = 0, offset = m_offset;
     for (size_t i = m_next; !m_isBlocked && i < m_reliable.size() && count < std::size(data); ++i, offset = 0)
         data[count++] = {reinterpret_cast<uint8_t*>(m_reliable[i].data()) + offset, m_reliable[i].size() - offset};
@@ -435,7 +443,7 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) try {
     ngtcp2_conn_info info;
     ngtcp2_conn_get_conn_info(m_conn, &info);
     const bool isFilling = info.bytes_in_flight + m_datagrams.size() * MaxDatagram > 4 * MaxDatagram;
-    bool armsTimeout = m_isOpen && isFilling && !m_datagrams.empty() && m_next == 0 && m_offset == 0;
+    bool armsTimeout = m_isOpen && isFilling && !m_datagrams.empty() && m_next == 0 && m_offset == m_acknowledged;
     if (armsTimeout && m_reliable.empty()) Send({}, true, now);
     m_isBlocked = !m_isOpen;
     uint8_t out[MaxDatagram];

@@ -1,6 +1,7 @@
 #include "wire/quic.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cstring>
@@ -242,6 +243,26 @@ TEST(Quic, MigrationsWithPacketLossEndNoConnection) {
         if (!std::exchange(both.Client.Received, {}).empty()) heard = both.Now;
     }
     EXPECT_FALSE(both.AreOver());
+}
+
+// ngtcp2 0.12 leaks STREAM frames of more than three buffers that are acknowledged after their supposed loss.
+TEST(Quic, LateAcknowledgementsLeakNoMemory) {
+    size_t before = 0;
+    for (int life = 0; life < 2; ++life) { // the first one also allocates what lasts
+        before = mallinfo2().uordblks;
+        Connections both;
+        both.Loss = 10;
+        for (int tick = 0; tick < 30'000; ++tick) {
+            both.Now += 33'000'000;
+            both.Delay = both.Random() % 200 * 1'000'000;
+            for (int i = 0; i < 8 && both.AreOpen(); ++i) both.Server->Send(Bytes(10), true, both.Now);
+            both.TransmitClient();
+            both.TransmitServer();
+            both.Client.Received.clear();
+        }
+        EXPECT_FALSE(both.AreOver());
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + 10'000);
 }
 
 // After the device was suspended, datagrams from before are still in its socket.
