@@ -98,8 +98,8 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
 }
 // False: it isn't an Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
-    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice, which fails
-    // an assertion of ngtcp2 before 1.4.
+    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice. ngtcp2 before
+    // 1.4 then calls abort, which ends the process, unlike a failed assertion.
     return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
            head.scid.datalen == 0;
 }

@@ -11,6 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "common/errors.h"
+
 using namespace wire;
 
 // Writes random frames, in place of what the packets of an authenticated client should contain.
@@ -142,6 +144,18 @@ TEST(Quic, PacketsInReverseOrderDontEndTheServer) {
     }
     both.Server.reset();
     EXPECT_TRUE(both.Port.Connections.empty());
+}
+
+// They could end the server: see ReadInitial.
+TEST(Quic, ClientsWithAConnectionIdAreRefused) {
+    Connections both;
+    both.Client.Transmit(both.Now, [&](auto&, Datagram initial) {
+        std::vector<uint8_t> other(initial.begin(), initial.end());
+        const size_t size = 6 + other[5]; // where the size of the client's ID is, behind the server's ID
+        other[size] = 8;
+        other.insert(other.begin() + ptrdiff_t(size) + 1, 8, 0);
+        EXPECT_THROW(QuicConnection(both.Port, both.ClientAddress, other, both.Now), common::DataError);
+    });
 }
 
 TEST(Quic, TlsKeyUpdatesAreRefused) {
