@@ -1,12 +1,11 @@
 #include "wire/quic.h"
 
+#include <dlfcn.h>
 #include <gnutls/crypto.h>
 #include <gnutls/gnutls.h>
 #include <ngtcp2/ngtcp2_crypto_gnutls.h>
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -24,15 +23,25 @@
 
 namespace wire {
 
-// Overrides the C library's function, since a peer's packets can fail an assertion of ngtcp2: with 0.12, two packets of
-// an unauthenticated client do. That ends the connection instead of the process. The exception passes C functions,
-// which have unwind tables on 64-bit Linux.
+// ngtcp2 ends the process when it meets a fault of its own, and a peer's packets can cause that: with 0.12, two packets
+// of an unauthenticated client do. These functions override those of the C library, to end only the connection. The
+// exception passes C functions, which have unwind tables on 64-bit Linux.
+static void ThrowInNgtcp2(const void* caller, const char* problem) {
+    Dl_info from;
+    if (dladdr(caller, &from) != 0 && std::strstr(from.dli_fname, "libngtcp2")) throw common::DataError(problem);
+}
 [[noreturn]] void OnFailedAssertion(const char* text, const char* file, unsigned line,
-                                    const char*) asm("__assert_fail");
-void OnFailedAssertion(const char* text, const char* file, unsigned line, const char*) {
-    if (std::strstr(file, "ngtcp2")) throw common::DataError(text);
-    std::fprintf(stderr, "%s:%u: %s\n", file, line, text);
-    std::abort();
+                                    const char* function) asm("__assert_fail");
+void OnFailedAssertion(const char* text, const char* file, unsigned line, const char* function) {
+    ThrowInNgtcp2(__builtin_return_address(0), text);
+    static const auto original = reinterpret_cast<decltype(&OnFailedAssertion)>(dlsym(RTLD_NEXT, "__assert_fail"));
+    for (;;) original(text, file, line, function);
+}
+[[noreturn]] void OnAbort() asm("abort");
+void OnAbort() {
+    ThrowInNgtcp2(__builtin_return_address(0), "ngtcp2 has called abort");
+    static const auto original = reinterpret_cast<decltype(&OnAbort)>(dlsym(RTLD_NEXT, "abort"));
+    for (;;) original();
 }
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
@@ -98,8 +107,8 @@ static std::span<const uint8_t> TokenOf(const ngtcp2_pkt_hd& head) {
 }
 // False: it isn't an Initial packet of this protocol.
 static bool ReadInitial(Datagram datagram, ngtcp2_pkt_hd& head) {
-    // Clients have a zero-length connection ID. A client that could replace its ID could retire it twice. ngtcp2 before
-    // 1.4 then calls abort, which ends the process, unlike a failed assertion.
+    // Clients have a zero-length connection ID. ngtcp2 before 1.4 fails if a client replaces its ID and retires it
+    // twice.
     return ngtcp2_accept(&head, datagram.data(), datagram.size()) == 0 && head.version == NGTCP2_PROTO_VER_V1 &&
            head.scid.datalen == 0;
 }
@@ -393,7 +402,7 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     const ngtcp2_pkt_info info{};
     const int error = ngtcp2_conn_read_pkt(m_conn, &path, &info, datagram.data(), datagram.size(), now);
     if (error != 0) Fail(error);
-} catch (const common::DataError&) { // an assertion of ngtcp2 has failed
+} catch (const common::DataError&) { // ngtcp2 has failed
     Fail(NGTCP2_ERR_INTERNAL);
 }
 
@@ -467,7 +476,7 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) try {
         if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;
     }
     return hasSent;
-} catch (const common::DataError&) { // an assertion of ngtcp2 has failed
+} catch (const common::DataError&) { // ngtcp2 has failed
     Fail(NGTCP2_ERR_INTERNAL);
     return false;
 }

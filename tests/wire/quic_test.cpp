@@ -18,7 +18,8 @@ using namespace wire;
 // Writes random frames, in place of what the packets of an authenticated client should contain.
 static struct {
     std::minstd_rand Random;
-    bool IsWriting = false, IsReversing = false, IsUpdating = false;
+    bool IsWriting = false, IsReversing = false;
+    std::vector<uint8_t> Frames; // contents of each packet; empty: those of the connection
 
     uint8_t Draw(int count) { return uint8_t(Random() % unsigned(count)); }
     Bytes Frame() {
@@ -58,9 +59,8 @@ extern "C" int ngtcp2_crypto_encrypt_cb(uint8_t* out, const ngtcp2_crypto_aead* 
         g_rogue.Fill(other);
         text = reinterpret_cast<const uint8_t*>(other.data());
     }
-    if (g_rogue.IsUpdating) {
-        constexpr uint8_t update[] = {0x06, 0, 5, 24, 0, 0, 1, 0}; // a CRYPTO frame with TLS's KeyUpdate
-        std::memcpy(other.data(), update, sizeof update);
+    if (!g_rogue.Frames.empty() && g_rogue.Frames.size() <= size) {
+        std::memcpy(other.data(), g_rogue.Frames.data(), g_rogue.Frames.size());
         text = reinterpret_cast<const uint8_t*>(other.data());
     }
     if (g_rogue.IsReversing) { // swaps the numbers of packets 0 and 1
@@ -165,11 +165,28 @@ TEST(Quic, TlsKeyUpdatesAreRefused) {
         both.TransmitServer();
     }
     both.Client.Send(Bytes(50), false, both.Now);
-    g_rogue.IsUpdating = true;
+    g_rogue.Frames = {0x06, 0, 5, 24, 0, 0, 1, 0}; // a CRYPTO frame with TLS's KeyUpdate
     both.TransmitClient();
-    g_rogue.IsUpdating = false;
+    g_rogue.Frames.clear();
     both.TransmitServer();
     EXPECT_TRUE(both.Client.IsOver()) << "the server tells the client, unlike after a failed assertion";
+}
+
+// With 0.12, ngtcp2 calls abort.
+TEST(Quic, AConnectionIdThatIsRetiredTwiceDoesntEndTheClient) {
+    Connections both;
+    while (!both.AreOpen()) {
+        both.TransmitClient();
+        both.TransmitServer();
+    }
+    both.Server->Send(Bytes(500), false, both.Now);
+    for (const uint8_t number : {9, 3, 3}) { // NEW_CONNECTION_ID frames; the first one retires all below 9
+        g_rogue.Frames.insert(g_rogue.Frames.end(), {0x18, number, number, 8});
+        g_rogue.Frames.insert(g_rogue.Frames.end(), 8 + 16, number);
+    }
+    both.TransmitServer();
+    g_rogue.Frames.clear();
+    both.Client.Transmit(both.Now, [](auto&, auto) {});
 }
 
 TEST(Quic, AMalformedFrameDoesntEndTheServer) {
