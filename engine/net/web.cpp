@@ -21,6 +21,8 @@ using common::EqualsIgnoringCase, common::Trim;
 
 namespace {
 
+constexpr size_t MaxBody = 4 << 20; // bytes of a response in memory; a server could send them without end
+
 std::mutex g_plainHostMutex;
 std::string g_plainHost;
 
@@ -94,6 +96,7 @@ struct WebCall::State {
     static size_t OnBody(char* data, size_t, size_t size, void* user) {
         State& state = *static_cast<State*>(user);
         if (state.Request.File.empty() || state.Reply.Status < 200 || state.Reply.Status >= 300) {
+            if (state.Reply.Body.size() + size > MaxBody) return 0;
             state.Reply.Body.append(data, size);
             return size;
         }
@@ -240,11 +243,12 @@ class Worker {
     void Finish(CURL* curl, CURLcode code) {
         LimitKeptConnection(curl);
         const char* text = m_calls[curl]->ErrorText;
+        const bool isSaved = !m_calls[curl]->Request.File.empty();
         if (code == CURLE_OK) return End(curl, WebError::None, {});
         End(curl,
             code == CURLE_OPERATION_TIMEDOUT         ? WebError::TimedOut
             : code == CURLE_PEER_FAILED_VERIFICATION ? WebError::Untrusted
-            : code == CURLE_WRITE_ERROR              ? WebError::NotSaved
+            : code == CURLE_WRITE_ERROR && isSaved   ? WebError::NotSaved
                                                      : WebError::Failed,
             *text ? text : curl_easy_strerror(code));
     }

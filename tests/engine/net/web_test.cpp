@@ -38,6 +38,7 @@ class Web : public testing::Test {
                 return from == 0 && sink.write(std::string(1000, 'x').data(), 1000);
             });
         });
+        m_server.Get("/large", [](const auto&, auto& reply) { reply.set_content(std::string(5 << 20, 'x'), "x"); });
         auto echo = [](const httplib::Request& request, httplib::Response& reply) {
             auto header = [&](const char* name) {
                 return request.has_header(name) ? request.get_header_value(name) : "none";
@@ -109,6 +110,7 @@ TEST_F(Web, ReportsStatusAndTransportErrors) {
              Case{Url("/moved"), 0, 200, WebError::None, "OK"},
              Case{Url("/slow"), 100, 0, WebError::TimedOut, ""},
              Case{Url("/broken"), 0, 200, WebError::Failed, "OK"},
+             Case{Url("/large"), 0, 200, WebError::Failed, "OK"},
              Case{"http://127.0.0.1:1/", 0, 0, WebError::Failed, ""},
              Case{"file:///etc/hostname", 0, 0, WebError::Failed, ""},
              Case{"nonsense", 0, 0, WebError::Failed, ""},
