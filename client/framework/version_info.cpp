@@ -73,7 +73,7 @@ int64_t VersionInfo::GetVersionNum(std::string_view text) {
     size_t exponent = 3 * runs.size();
     uint64_t sum = 0;
     for (uint64_t run : runs) {
-        for (size_t i = 0; i < exponent; ++i) run *= 10;
+        for (size_t i = 0; i < exponent && run != 0; ++i) run *= 10;
         sum += run;
         if (exponent >= 4) exponent -= 4;
     }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "client/framework/asset_catalog_ex.h"
 #include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
@@ -20,6 +22,15 @@ TEST(VersionInfo, NumbersCompareAsVersions) {
                                                      {"", 0},
                                                      {"none", 0}};
     for (const auto& [text, number] : cases) EXPECT_EQ(VersionInfo::GetVersionNum(text), number) << text;
+}
+
+// A server sends them, and must not be able to block the game.
+TEST(VersionInfo, LongTextsAreReadInTime) {
+    std::string text;
+    while (text.size() < 300'000) text += "1.";
+    const std::clock_t begun = std::clock();
+    VersionInfo::GetVersionNum(text);
+    EXPECT_LT(std::clock() - begun, 2 * CLOCKS_PER_SEC);
 }
 
 class VersionFiles : public testing::Test {
