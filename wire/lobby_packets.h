@@ -141,6 +141,7 @@ struct JoinVoicePacket {
 };
 // Sent to all participants after each change.
 struct VoiceChannelPacket {
+    static constexpr size_t MaxUsers = 22; // all players of a battle; a client needs 140 KB for each
     std::string Channel;
     std::vector<int32_t> Users; // without the receiver: they couldn't join, or may not stay
     PACKET(VoiceChannelPacket, Channel, Users)

@@ -66,6 +66,8 @@ void TeamVoice::EndJoin(bool ok) {
 }
 
 void TeamVoice::OnChannel(const VoiceChannelPacket& packet) {
+    if (packet.Users.size() > VoiceChannelPacket::MaxUsers)
+        throw common::DataError("a voice channel with too many players");
     const bool isNew = packet.Channel == m_joining;
     if (!isNew && ActiveChannels.empty()) return; // left since
     const bool isIn = std::ranges::count(packet.Users, std::atoi(m_user.c_str())) > 0;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <numeric>
 
 #include "client/framework/game_setting.h"
 #include "client/net/lobby_team_utils.h"
@@ -67,6 +68,10 @@ TEST_F(TeamVoiceTest, ShowsWhoIsThereAndSpeaks) {
     const std::string answer = Post(ben.User, "vesko/auth/token", R"({"t":")" + channel + "\"}");
     ben.Ask(LobbyPacketType::JoinVoice, JoinVoicePacket{channel, answer.substr(answer.find("\"res\":") + 7, 32)});
     ASSERT_TRUE(await([&] { return VoiceChatUtil::OtherInRoom(id); }));
+
+    std::vector<int32_t> crowd(1000);
+    std::iota(crowd.begin(), crowd.end(), 1);
+    EXPECT_THROW(Team.LobbyNetwork.OnVoiceChannel({channel, crowd}), common::DataError);
 
     Team.LobbyNetwork.SpeechSender()({{1, {1, 2, 3}}});
     EXPECT_TRUE(await([&] { return std::ranges::count(ben.Types, LobbyPacketType::Speech) > 0; }));
