@@ -6,6 +6,8 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include <algorithm>
+
 #include "common/errors.h"
 #include "common/format.h"
 
@@ -17,6 +19,7 @@ struct VideoFile::Data {
     SwsContext* Scaler = nullptr;
     AVPacket* Packet = av_packet_alloc();
     AVFrame* Frame = av_frame_alloc();
+    std::vector<uint8_t> Rows; // scratch, kept for its memory
     int Stream = -1;
     double TickSeconds = 0, StartTime = 0, SkipUntil = -1, Last = 0;
 
@@ -94,14 +97,18 @@ bool VideoFile::Data::Decode() { // into Frame; false: end of the file
 void VideoFile::Data::Convert(VideoPicture& picture) {
     picture.Width = Frame->width;
     picture.Height = Frame->height;
-    picture.Pixels.resize(size_t(picture.Width) * size_t(picture.Height) * 4);
+    constexpr size_t Block = 64; // bytes that the scaler writes at once, also behind the end of a row
+    const size_t width = size_t(picture.Width) * 4, height = size_t(picture.Height);
+    const size_t step = (width + Block - 1) / Block * Block;
+    picture.Pixels.resize(width * height);
+    Rows.resize(step * height);
     Scaler = sws_getCachedContext(Scaler, Frame->width, Frame->height, AVPixelFormat(Frame->format), Frame->width,
                                   Frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
     if (!Scaler) throw common::DataError("unsupported pixel format");
-    int row = picture.Width * 4;
-    uint8_t* rows[] = {picture.Pixels.data() + size_t(picture.Height - 1) * size_t(row)};
-    int steps[] = {-row};
+    uint8_t* rows[] = {Rows.data()};
+    const int steps[] = {int(step)};
     sws_scale(Scaler, Frame->data, Frame->linesize, 0, Frame->height, rows, steps);
+    for (size_t y = 0; y < height; ++y) std::copy_n(&Rows[y * step], width, &picture.Pixels[(height - 1 - y) * width]);
 }
 
 bool VideoFile::Next(VideoPicture& picture, double& seconds) {

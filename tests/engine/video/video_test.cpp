@@ -13,6 +13,7 @@ extern "C" {
 #include "common/log.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
+#include "engine/video/video_file.h"
 #include "engine/video/video_player.h"
 
 namespace engine {
@@ -21,14 +22,14 @@ namespace {
 constexpr int PicturesASecond = 25;
 int Brightness(int picture) { return 30 + picture * 8; }
 
-// Writes a test video whose frames get brighter one by one.
-void WriteFilm(const std::string& file, int pictures) {
+// Writes a test video whose frames get brighter one by one. In those with another width, the right half is white.
+void WriteFilm(const std::string& file, int pictures, int width = 64) {
     AVFormatContext* format = nullptr;
     avformat_alloc_output_context2(&format, nullptr, nullptr, file.c_str());
     const AVCodec* codec = avcodec_find_encoder(AV_CODEC_ID_MPEG4);
     AVStream* stream = avformat_new_stream(format, codec);
     AVCodecContext* encoder = avcodec_alloc_context3(codec);
-    encoder->width = 64;
+    encoder->width = width;
     encoder->height = 48;
     encoder->pix_fmt = AV_PIX_FMT_YUV420P;
     encoder->time_base = {1, PicturesASecond};
@@ -52,6 +53,8 @@ void WriteFilm(const std::string& file, int pictures) {
             for (int plane = 0; plane < 3; ++plane)
                 memset(frame->data[plane], plane ? 128 : Brightness(i),
                        size_t(frame->linesize[plane] * (plane ? 24 : 48)));
+            for (int y = 0; y < 48 && width != 64; ++y)
+                memset(frame->data[0] + y * frame->linesize[0] + width / 2, 235, size_t(width / 2));
             frame->pts = i;
         }
         avcodec_send_frame(encoder, i < pictures ? frame : nullptr);
@@ -147,6 +150,22 @@ TEST_F(VideoTest, LoopsAndSeeks) {
     player.Stop();
     Step(10);
     EXPECT_EQ(Shown(), 0);
+}
+
+// The scaler writes blocks, which end behind a row of this width.
+TEST_F(VideoTest, PicturesOfAnyWidthAreWhole) {
+    const std::string narrow = testing::TempDir() + std::to_string(getpid()) + "narrow.mp4";
+    WriteFilm(narrow, 1, 36);
+    const std::atomic<bool> isGivenUp = false;
+    VideoFile file(narrow, isGivenUp);
+    VideoPicture picture;
+    double time = 0;
+    ASSERT_TRUE(file.Next(picture, time));
+    ASSERT_EQ(picture.Pixels.size(), 36u * 48 * 4);
+    for (size_t row = 0; row < 48; ++row) {
+        EXPECT_LT(picture.Pixels[row * 36 * 4], 60) << row;
+        EXPECT_GT(picture.Pixels[(row * 36 + 35) * 4], 200) << row;
+    }
 }
 
 TEST_F(VideoTest, AMissingOrBrokenFileIsLoggedOnce) {
