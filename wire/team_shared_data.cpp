@@ -1,5 +1,9 @@
 #include "wire/team_shared_data.h"
 
+#include <cmath>
+
+#include "common/text.h"
+
 namespace wire::TeamSharedData {
 
 static common::JsonDocument Parse(const std::string& text) {
@@ -18,7 +22,9 @@ common::Value ReadMember(const std::string& json, const std::string& key) {
     if (member->IsText()) return member->Text();
     if (member->GetKind() == common::JsonValue::Kind::Bool) return member->AsBool();
     if (!member->IsNumber()) return common::ToCompactText(*member);
-    const double number = member->AsDouble();
+    double number = 0;
+    common::ReadReal(member->Text(), &number);
+    if (!std::isfinite(number)) return {};
     return number == double(int64_t(number)) ? common::Value(int64_t(number)) : common::Value(number);
 }
 

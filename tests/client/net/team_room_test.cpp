@@ -164,12 +164,12 @@ TEST_F(TeamRoom, MembersGetTheBattlesAddressFromTheServer) {
         << "members who aren't ready can't be matched";
     Team.UpdatePlayer(int32_t(LobbyPlayerState::Ready), 0, 0);
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(0).State); }));
-    host.Ask(LobbyPacketType::OpUpdateRoom,
-             UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"team"})"});
+    const char* odd = R"({"matchQueueKey":"team","called":1e999})"; // no double is so large
+    host.Ask(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, odd});
     ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
     FindMatch(host.User, {host.User.PlayerId, Me.PlayerId});
-    begin();
     EXPECT_TRUE(Receives("OnMatchFound"));
+    begin();
     EXPECT_FALSE(Receives("OnMatchFound", 300));
     EXPECT_EQ(BattleMatchData::Ip, "127.0.0.1");
     EXPECT_EQ(BattleMatchData::Port, Server->Port() + 3);
