@@ -17,6 +17,7 @@ namespace engine {
 namespace {
 
 constexpr size_t MaxSamples = size_t(SoundRate) * 60 * 10; // samples: ten minutes, as a limit for damaged files
+constexpr int MinRate = 4000, MaxRate = 400'000;           // samples per second; others need gigabytes to convert
 
 struct SoundReader {
     std::string Bytes;
@@ -79,6 +80,7 @@ struct SoundReader {
         return result < 0 ? result : stream;
     }
     int Prepare(AVChannelLayout from, int rate, int format) {
+        if (rate < MinRate || rate > MaxRate) return AVERROR(EINVAL);
         Kind = {from.nb_channels, rate, format};
         if (from.order == AV_CHANNEL_ORDER_UNSPEC) av_channel_layout_default(&from, from.nb_channels);
         AVChannelLayout to;

@@ -236,6 +236,8 @@ TEST(Sounds, DecodesSoundFiles) {
     EXPECT_NEAR(*std::ranges::max_element(clip->Samples), 10000, 300);
     EXPECT_THROW(ReadSoundFile("Text", "this is no sound at all"), common::DataError);
     EXPECT_THROW(ReadSoundFile("Cut", wav.substr(0, 20)), common::DataError);
+    for (const uint32_t rate : {10, 400'000'001})
+        EXPECT_THROW(ReadSoundFile("Rate", std::string(wav).replace(24, 4, Bytes(rate, 4))), common::DataError) << rate;
 }
 
 TEST(Sounds, TheFormatMayChangeWithinAFile) {
