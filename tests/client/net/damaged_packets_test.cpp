@@ -120,7 +120,8 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
         while (fake.Poll(event))
             if (event.What == wire::UdpEvent::Kind::Handshake) fake.Answer(peer = event.Peer, wire::UdpReason::None);
     };
-    auto storm = [&](auto& network, Damage damage) {
+    // event: raised by the last packet. The server would disconnect a client that is too far behind.
+    auto storm = [&](auto& network, Damage damage, const Bytes& last, const std::string& event) {
         auto isConnected = [&] {
             accept();
             network.Service();
@@ -131,6 +132,10 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
         for (int i = 0; i < Many(); ++i) {
             fake.Send(peer, damage.Next(), wire::UdpDelivery::ReliableOrdered);
             if (i % 100 == 99) network.Service();
+            if (i % 1000 != 999) continue;
+            Received.clear();
+            fake.Send(peer, last, wire::UdpDelivery::ReliableOrdered);
+            ASSERT_TRUE(Until([&] { return isConnected() && Received.find(event) != std::string::npos; })) << i;
         }
         EXPECT_TRUE(Until(isConnected));
         network.Disconnect(0);
@@ -142,7 +147,7 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
     match.Add(MatchPacketType::Settlement, SettlePlayerPacket{1, 2, 3, 4, 5, 6, {7}, {{8, 9}}, 0});
     match.Add(MatchPacketType::JoinRoom, Match::JoinRoomRetPacket());
     MatchNetwork matchNetwork;
-    storm(matchNetwork, match);
+    storm(matchNetwork, match, {std::byte(MatchPacketType::LeaveRoom), {}}, "Match_RoomLeft");
 
     struct : LobbyNetwork {
         void Disconnect(int) { LobbyNetwork::Disconnect(); }
@@ -156,7 +161,7 @@ TEST_F(DamagedPackets, DontHarmTheClient) {
     lobby.Add(LobbyPacketType::VoiceChannel, VoiceChannelPacket{"Lobby_1__5", {1, 2}});
     lobby.Add(LobbyPacketType::Speech, Speech);
     lobbyNetwork.OnVoiceChannel = [](const VoiceChannelPacket&) {};
-    storm(lobbyNetwork, lobby);
+    storm(lobbyNetwork, lobby, {std::byte(LobbyPacketType::OpLeaveRoom), {}}, "Lobby_LeaveRoomOp");
 }
 
 } // namespace
