@@ -149,6 +149,10 @@ struct QuicConnection::Callbacks {
         Self(data).m_isOpen = true;
         return ngtcp2_conn_open_uni_stream(conn, &Self(data).m_stream, nullptr) == 0 ? 0 : NGTCP2_ERR_CALLBACK_FAILURE;
     }
+    // On the client. ngtcp2 crashes if the server confirms a handshake that the client hasn't finished.
+    static int OnConfirmed(ngtcp2_conn*, void* data) {
+        return Self(data).m_hasFinished ? 0 : NGTCP2_ERR_CALLBACK_FAILURE;
+    }
     static int OnTls(ngtcp2_conn* conn, auto level, uint64_t offset, const uint8_t* bytes, size_t size, void* data) {
         // No message may follow the handshake: session tickets are off, and QUIC forbids the others. From a KeyUpdate
         // GnuTLS would derive new keys, which fails an assertion of ngtcp2 and leaks memory.
@@ -207,6 +211,7 @@ struct QuicConnection::Callbacks {
         all.version_negotiation = ngtcp2_crypto_version_negotiation_cb;
         all.rand = FillRandom;
         all.handshake_completed = OnHandshake;
+        all.handshake_confirmed = OnConfirmed;
         all.recv_stream_data = OnStream;
         all.acked_stream_data_offset = OnAcknowledged;
         all.recv_datagram = OnDatagram;
@@ -473,6 +478,7 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) try {
         if (size <= 0) break;
         send(Remote(to), {out, size_t(size)});
         hasSent = true;
+        m_hasFinished = m_isOpen;
         if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;
     }
     return hasSent;

@@ -116,7 +116,8 @@ class QuicConnection {
     gnutls_psk_client_credentials_st* m_credentials = nullptr;
     ngtcp2_crypto_conn_ref m_self;
     bool m_isOpen = false, m_isOver = false, m_isRefused = false;
-    int m_error = 0; // NGTCP2_ERR_...
+    bool m_hasFinished = false; // has sent the last message of the handshake
+    int m_error = 0;            // NGTCP2_ERR_...
     uint32_t m_reason = 0;
     QuicTime m_lastReceived;
     QuicTime m_lastAcknowledged = 0; // last ACK of stream data, or the start of the wait for one
