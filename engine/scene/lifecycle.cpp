@@ -13,15 +13,17 @@ void Component::Report(const char* callback, const char* problem) const {
 }
 
 template <class... Args>
-void Component::Call(const char* name, void (Component::*callback)(Args...), Args... args) {
+bool Component::Call(const char* name, void (Component::*callback)(Args...), Args... args) {
     common::ProfilerScope scope(Class().Name);
     try {
         (this->*callback)(args...);
+        return true;
     } catch (const std::exception& error) {
         Report(name, error.what());
     } catch (...) {
         Report(name, "unknown error");
     }
+    return false;
 }
 
 // --- Objects
@@ -67,10 +69,12 @@ void Component::SetEnabled(bool enabled) {
 void Component::Wake() {
     if (m_awake || m_destroyed || !m_owner->m_activeInScene) return;
     m_awake = true;
-    Call("OnAwake", &Component::OnAwake);
+    m_failed = !Call("OnAwake", &Component::OnAwake);
 }
 
-bool Component::ShouldLive() const { return m_enabled && !m_destroyed && !m_finished && m_owner->m_activeInScene; }
+bool Component::ShouldLive() const {
+    return m_enabled && !m_failed && !m_destroyed && !m_finished && m_owner->m_activeInScene;
+}
 
 void Component::Switch() {
     if (ShouldLive()) Wake();

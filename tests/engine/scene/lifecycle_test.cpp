@@ -129,6 +129,21 @@ TEST_F(Lifecycle, CallbacksMayDoAnything) {
     }
 }
 
+TEST_F(Lifecycle, AComponentWhoseOnAwakeThrowsIsOnlyDestroyed) {
+    Object& root = NewObject("a");
+    Recorder& failed = AddRecorder(root, "a", "+", [](Recorder&) { throw common::Error("expected by the test"); });
+    AddRecorder(root, "b");
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeCalls(), "a+ b+ bon bstart bframe blate ");
+    failed.SetEnabled(false);
+    failed.SetEnabled(true);
+    root.SetActive(false);
+    root.SetActive(true);
+    root.Destroy();
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeCalls(), "boff bon bframe blate boff a- b- ");
+}
+
 TEST_F(Lifecycle, LateStepsAreOrderedByClass) {
     AddRecorder(NewObject("a"), "a");
     AddRecorder<EarlyRecorder>(NewObject("b"), "b");
