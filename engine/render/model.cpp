@@ -89,7 +89,7 @@ const char* const ShapeFields[] = {"at",    "rot",  "color", "joint", "mirror", 
 
 MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, bool fine) {
     const float bevel = low ? 0 : numbers.Get(shape, "bevel", .04f);
-    int sides = int(numbers.Get(shape, "sides", 14));
+    int sides = int(std::clamp(numbers.Get(shape, "sides", 14), 3.f, 100.f));
     if (low) sides = std::max(std::min(sides, 5), sides * 9 / 20);
     if (fine) sides = sides * 2;
     if (const JsonValue* size = shape.Find("box")) {
@@ -210,6 +210,7 @@ MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const
 MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer, const Palette& dress,
                              int depth) const {
     constexpr int MaxDepth = 50; // a model that uses itself would never end
+    constexpr size_t MaxVertices = 1'000'000;
     if (const auto broken = m_broken.find(name); broken != m_broken.end()) throw broken->second;
     const JsonValue& model = m_file.Root().At(name);
     Palette palette = outer;
@@ -267,6 +268,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
                         vertex.Joint = joint + (side && (joint == JointArmL || joint == JointLegL) ? 1 : 0);
                 mat4 place = Placed(at + step * (float(i) - float(count - 1) / 2), turn);
                 out.Add(made, side ? glm::scale(mat4(1), {-1, 1, 1}) * place : place);
+                if (out.Vertices.size() > MaxVertices) shape.Fail("too many vertices");
             }
     }
     return out;

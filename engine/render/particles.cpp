@@ -84,6 +84,14 @@ void ParticleSystem::EachBelow(bool withChildren, const Fn& call) {
     for (ParticleSystem* each : Owner().AllBelow<ParticleSystem>(Which::All)) call(*each);
 }
 
+// A template with extreme numbers would stall the game or fill its memory.
+void ParticleSystem::OnAwake() {
+    float perRound = 1;
+    for (const ParticleBurst& burst : bursts) perRound += std::abs(float(burst.count));
+    const float perSecond = std::abs(simulationSpeed) * (std::abs(rate) + perRound / std::max(duration, .001f));
+    if (perSecond > 1e6f || startDelay < 0 || maxCount > 10'000)
+        throw common::DataError("emission settings out of range");
+}
 void ParticleSystem::OnEnable() {
     Renderer::OnEnable();
     m_isInPanel = IsBelowRect(Owner());

@@ -71,6 +71,8 @@ TEST(ModelLibrary, NamesFileLineAndField) {
          "models.json:1: A.Shapes[0]: a shape is a box, ball, tube, limb, slab, turn or use"},
         {R"({"A": {"Shapes": [{"box": [1, 2]}]}})", "models.json:1: A.Shapes[0].box: too few numbers"},
         {R"({"A": {"Shapes": [{"use": "A"}]}})", "models.json:1: A.Shapes[0].use: models are nested too deeply"},
+        {R"({"A": {"Shapes": [{"use": "B", "repeat": [1000, 1]}]}, "B": {"Shapes": [{"box": 1, "repeat": [1000, 1]}]}})",
+         "models.json:1: A.Shapes[0]: too many vertices"},
     };
     for (auto& [text, error] : cases) try {
             ModelLibrary(Write("models.json", text)).Build("A", {}, {});
@@ -78,6 +80,14 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         } catch (const common::DataError& thrown) {
             EXPECT_TRUE(std::string(thrown.what()).ends_with(error)) << thrown.what();
         }
+}
+
+TEST(ModelLibrary, LimitsTheSidesOfRoundShapes) {
+    for (const char* sides : {"-1", "0", "1e9", "1e30"}) {
+        const std::string text = std::string(R"({"A": {"Shapes": [{"ball": 1, "sides": )") + sides + "}]}}";
+        const size_t vertices = ModelLibrary(Write("models.json", text)).Build("A", {}, {}).Vertices.size();
+        EXPECT_TRUE(vertices > 10 && vertices < 20'000) << sides << ": " << vertices;
+    }
 }
 
 TEST(ModelLibrary, ABrokenModelDoesNotAffectOthers) {

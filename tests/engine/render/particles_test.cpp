@@ -2,6 +2,7 @@
 
 #include "engine/reflect/register.h"
 #include "engine/render/line.h"
+#include "engine/scene/template.h"
 #include "tests/engine/render/scene_fixture.h"
 
 namespace engine {
@@ -71,6 +72,19 @@ TEST_F(ParticlesTest, AnInactiveObjectReportsNoEnd) {
     sparks.Step(5);
     EXPECT_EQ(Ends(sparks), 0);
     EXPECT_FALSE(sparks.IsPlaying());
+}
+
+// Each of these would take minutes or gigabytes.
+TEST_F(ParticlesTest, RefuseExtremeNumbers) {
+    for (const char* numbers :
+         {R"("rate": 1e12)", R"("bursts": [{"count": 2000000000}])", R"("simulationSpeed": 1e30)",
+          R"("startDelay": -1e30)", R"("rate": 900000, "lifetime": [1e9, 1e9], "maxCount": 2000000000)"}) {
+        Object& object = ReadTemplate(R"({"ParticleSystem": {"loop": true, )" + std::string(numbers) + "}}", "test");
+        object.SetParent(nullptr);
+        Made.push_back(&object);
+        for (int i = 0; i < 100; ++i) Scene::Step(.1f);
+        EXPECT_FALSE(object.Get<ParticleSystem>()->IsPlaying()) << numbers;
+    }
 }
 
 TEST_F(ParticlesTest, StayInWorldSpaceOrFollowTheObject) {
