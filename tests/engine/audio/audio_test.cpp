@@ -12,6 +12,7 @@
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
 #include "engine/audio/sound_file.h"
+#include "engine/audio/synth.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
@@ -247,6 +248,19 @@ TEST(Sounds, TheFormatMayChangeWithinAFile) {
     SoundRef clip = ReadSoundFile("Changing", mp3);
     EXPECT_EQ(clip->Channels, 2);
     EXPECT_NEAR(clip->Seconds(), 100 * 1152 / 44100.f + 50 * 1152 / 48000.f, 0.25f);
+}
+
+// Some of these wrote outside the samples.
+TEST(Sounds, RecipesMayHaveAnyTimes) {
+    constexpr size_t Shortest = SoundRate / 20, Longest = SoundRate * 300;
+    for (const char* recipe :
+         {R"({"Layers": [{"At": [-50, 0], "Env": [1, 100]}]})", R"({"Layers": [{"At": 1e12, "Env": [1, 100]}]})",
+          R"({"Layers": [{"Env": [1, 1e12, -1e12]}]})", R"({"Loop": 20, "Layers": [{"Env": [1, 100]}]})",
+          R"({"Echo": [1e12, -3], "Layers": [{"Env": [1, 100]}]})"}) {
+        const auto json = common::JsonDocument::Parse(recipe, "recipe");
+        const size_t length = RenderSound(ReadSoundRecipe(json.Root())).size();
+        EXPECT_TRUE(length >= Shortest && length <= Longest) << recipe << ": " << length;
+    }
 }
 
 TEST(Sounds, AllAreRenderedAtTheLoudnessOfTheirGroup) {
