@@ -348,8 +348,8 @@ void UdpEndpoint::Receive(Peer& peer, const sockaddr_in& from, Datagram datagram
                .Address = connection.Address().sin_addr.s_addr,
                .Text = connection.Identity()});
     }
-    for (QuicConnection::Message& message : connection.Received) OnMessage(peer, std::move(message));
-    connection.Received.clear();
+    // Frees the vector: a client can let it grow to 2 MB, by sending the first byte of many messages last.
+    for (QuicConnection::Message& message : std::exchange(connection.Received, {})) OnMessage(peer, std::move(message));
 }
 
 void UdpEndpoint::OnMessage(Peer& peer, QuicConnection::Message message) {
