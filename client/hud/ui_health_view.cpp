@@ -54,7 +54,8 @@ void HealthMarks::Draw(DrawState& state) {
         at.Center = at.At({(share - 0.5f) * size.x, 0});
         state.Paint.Draw(white, at, {width, size.y}, paint, state.Alpha, state.Mask);
     };
-    for (float health = step; health < total - 1; health += step) mark(health / total, 1.5f, color);
+    const float between = std::max(step, total / 100); // a template may have any step, also 0
+    for (float health = between; health < total - 1; health += between) mark(health / total, 1.5f, color);
     // Marks the end of the health, as the regenerating health behind it has the same colour.
     if (const auto* bar = Owner().GetAbove<UIHealthView>())
         if (const float share = bar->healthBar->fillAmount; share > 0 && share < bar->replyHealthBar->fillAmount)

@@ -64,7 +64,7 @@ struct Tune::Reader {
     int Pitch(const Track& track, const std::string& tone, int root) const {
         int step = 0;
         auto [end, error] = std::from_chars(tone.data(), tone.data() + tone.size(), step);
-        if (error != std::errc()) track.Json.Fail("no such note: " + tone);
+        if (error != std::errc() || step < -50 || step > 50) track.Json.Fail("no such note: " + tone);
         int semitone = Semitones(step - 1 + (track.IsChord ? root : 0));
         if (track.IsFolded) semitone = ((semitone + 5) % 12 + 12) % 12 - 5;
         for (const char* sign = end; sign < tone.data() + tone.size(); ++sign) {
@@ -147,7 +147,7 @@ int Tune::SoundOf(const Sound& sound) {
 
 Tune::Tune(const JsonValue& value, const Instruments& instruments) : m_name(value.Name()) {
     const JsonValue &speed = value.At("Bpm"), &key = value.At("Key"), &scale = value.At("Scale");
-    if (speed.AsDouble() <= 0) speed.Fail("expected a positive tempo");
+    if (speed.AsDouble() < 10) speed.Fail("expected at least 10 beats a minute");
     Reader reader{*this, 4 * 60 / float(speed.AsDouble()) * SoundRate, ReadKey(key), ReadScale(scale), {}};
     if (auto* chords = value.Take("Chords")) reader.Chords = Words(chords->AsText(), ' ');
     TakePair(value, "Room", RoomMs, RoomDb);

@@ -39,7 +39,8 @@ void LineRenderer::AddRibbon(DrawList& list, std::span<const vec3> line, const m
         piece.Blink.R = uint8_t(glm::clamp(paint, 0.f, 1.f) * 255);
         m_instances.push_back(piece);
     };
-    const float period = dash + gap, shift = period > 0 ? std::fmod(float(Time::Now()) * dashSpeed, period) : 0;
+    const float period = std::max(dash + gap, length / 1000); // limits the number of dashes
+    const float shift = std::fmod(float(Time::Now()) * dashSpeed, period);
     float gone = 0;
     vec3 low(1e9f), high(-1e9f);
     for (size_t i = 0; i < pieces; ++i) {

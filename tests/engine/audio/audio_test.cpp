@@ -13,6 +13,7 @@
 #include "engine/audio/mixer.h"
 #include "engine/audio/sound_file.h"
 #include "engine/audio/synth.h"
+#include "engine/audio/tune.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
@@ -261,6 +262,19 @@ TEST(Sounds, RecipesMayHaveAnyTimes) {
         const size_t length = RenderSound(ReadSoundRecipe(json.Root())).size();
         EXPECT_TRUE(length >= Shortest && length <= Longest) << recipe << ": " << length;
     }
+}
+
+TEST(Sounds, TunesRefuseExtremeNumbers) {
+    const Instruments instruments{{"Bell", {}}};
+    const auto read = [&](const std::string& speed, const std::string& note) {
+        const auto json = common::JsonDocument::Parse(R"({"Bpm": )" + speed + R"(, "Key": "D4", "Scale": "Major", )" +
+                                                          R"("Tracks": [{"Play": "Bell", "A": ")" + note + "\"}]}",
+                                                      "tune");
+        Tune(json.Root(), instruments);
+    };
+    EXPECT_NO_THROW(read("120", "1"));
+    EXPECT_THROW(read("1e-9", "1"), common::DataError);
+    EXPECT_THROW(read("120", "2000000000"), common::DataError);
 }
 
 TEST(Sounds, AllAreRenderedAtTheLoudnessOfTheirGroup) {

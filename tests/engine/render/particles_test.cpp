@@ -87,6 +87,14 @@ TEST_F(ParticlesTest, RefuseExtremeNumbers) {
     }
 }
 
+TEST_F(ParticlesTest, TheNumberOfDashesIsLimited) { // else the frame would never end
+    LineRenderer& line = Make("Line").Add<LineRenderer>();
+    line.points = {{-5, 0, 0}, {5, 0, 0}};
+    line.dash = 1e-30f;
+    DrawList list;
+    line.Collect(list);
+}
+
 TEST_F(ParticlesTest, StayInWorldSpaceOrFollowTheObject) {
     for (bool stays : {true, false}) {
         ParticleSystem& sparks = Burst(1, 9);
