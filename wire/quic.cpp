@@ -26,20 +26,20 @@ namespace wire {
 // ngtcp2 ends the process when it meets a fault of its own, and a peer's packets can cause that: with 0.12, two packets
 // of an unauthenticated client do. These functions override those of the C library, to end only the connection. The
 // exception passes C functions, which have unwind tables on 64-bit Linux.
-static void ThrowInNgtcp2(const void* caller, const char* problem) {
+static void ThrowIfInNgtcp2(const void* caller, const char* problem) {
     Dl_info from;
     if (dladdr(caller, &from) != 0 && std::strstr(from.dli_fname, "libngtcp2")) throw common::DataError(problem);
 }
 [[noreturn]] void OnFailedAssertion(const char* text, const char* file, unsigned line,
                                     const char* function) asm("__assert_fail");
 void OnFailedAssertion(const char* text, const char* file, unsigned line, const char* function) {
-    ThrowInNgtcp2(__builtin_return_address(0), text);
+    ThrowIfInNgtcp2(__builtin_return_address(0), text);
     static const auto original = reinterpret_cast<decltype(&OnFailedAssertion)>(dlsym(RTLD_NEXT, "__assert_fail"));
     for (;;) original(text, file, line, function);
 }
 [[noreturn]] void OnAbort() asm("abort");
 void OnAbort() {
-    ThrowInNgtcp2(__builtin_return_address(0), "ngtcp2 has called abort");
+    ThrowIfInNgtcp2(__builtin_return_address(0), "ngtcp2 has called abort");
     static const auto original = reinterpret_cast<decltype(&OnAbort)>(dlsym(RTLD_NEXT, "abort"));
     for (;;) original();
 }

@@ -129,7 +129,7 @@ class QuicConnection {
     std::deque<Unsent> m_datagrams;  // unreliable messages to send
     int64_t m_stream = -1;           // outgoing stream ID
     bool m_isBlocked = false;        // the stream takes no more data in this Transmit
-    std::deque<Bytes> m_reliable;    // blocks of messages to send or unacknowledged, each with its length in front
+    std::deque<Bytes> m_reliable;    // blocks of messages, each after its length, until they are acknowledged
     size_t m_unacknowledged = 0;     // bytes in m_reliable
     uint64_t m_acknowledged = 0;     // acknowledged bytes of m_reliable's first block
     size_t m_next = 0, m_offset = 0; // first block in m_reliable that isn't fully sent, and its sent bytes

@@ -4,7 +4,6 @@
 
 #include "client/framework/logger_manager.h"
 #include "client/net/platform_manager.h"
-#include "common/log.h"
 #include "engine/app/settings.h"
 #include "engine/script/bind.h"
 
@@ -106,17 +105,6 @@ void AuthManager::Leave() {
     const bool isGuest = Service().IsGuest();
     if (isGuest) Service().EndTokens();
     SignedOut(!isGuest);
-}
-
-static Task<> SendName(std::string name) {
-    try {
-        co_await Service().UpdatePlayerName(std::move(name));
-    } catch (const common::Error& error) {
-        common::SimLog::Warn("The player's name wasn't stored: {0}", error.what());
-    }
-}
-void AuthManager::UpdatePlayerName(const std::string& name) {
-    if (Service().IsSignedIn() && !name.empty()) SendName(name);
 }
 
 // --- Events of the account service. Tokens must be neither stored nor logged here.

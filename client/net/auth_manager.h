@@ -36,7 +36,6 @@ class AuthManager : public std::enable_shared_from_this<AuthManager> {
     // Logs the player out: deletes the stored session, so that the next player on this device isn't signed in as this
     // one. A guest's session is kept, as it is the only way back to the guest account.
     static void Leave();
-    static void UpdatePlayerName(const std::string& name); // stored by the account service in the background
 
   private:
     void OnSignedIn();

@@ -106,9 +106,6 @@ class DesktopAuth : public AuthService {
     Task<> SignInWithGameServices(std::string accessCode) override { return SignInByPlatform("games", accessCode); }
     Task<> SignInWithApple(std::string idToken) override { return SignInByPlatform("apple", idToken); }
 
-    // Names come from the game server's accounts. Sent back late, they would undo a rename.
-    Task<> UpdatePlayerName(std::string) override { co_return; }
-
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }

@@ -45,7 +45,6 @@ struct AuthService {
     virtual common::Task<> SignUpWithUsernamePassword(std::string username, std::string password) = 0;
     virtual common::Task<> SignInWithGameServices(std::string accessCode) = 0;
     virtual common::Task<> SignInWithApple(std::string idToken) = 0;
-    virtual common::Task<> UpdatePlayerName(std::string name) = 0;
 };
 
 struct AnalyticsParameter {

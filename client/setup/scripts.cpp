@@ -11,7 +11,6 @@
 #include "client/framework/small_helpers.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/analytics_manager.h"
-#include "client/net/auth_manager.h"
 #include "client/net/http_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/platform_manager.h"
@@ -100,18 +99,13 @@ static void SetUserId(int32_t id) {
     GameData::SetUserId(id);
     TestUtils::SetUrl(GameAssetConfig::Instance().fsUrl, BaseConfig::Version(), id);
 }
-static void SetUserName(const std::string& name) {
-    GameData::SetUserName(name);
-    AuthManager::UpdatePlayerName(name);
-}
 SCRIPT_NAMESPACE(GameData)
     .Properties(SCRIPT_MEMBERS(GameData, BattleOpenNewbieTip, BattleOpenPoisonTip, UserToken, NeedRefreshToken, UserId,
                                UserName, AvatarId, SkinId, AvatarItemId, HeroLevel, MasteryLevel, TotalStars))
-    .Functions(SCRIPT_MEMBERS(GameData, SetAvatarId, ParseIntArguments, SetResultLuaData))
+    .Functions(SCRIPT_MEMBERS(GameData, SetUserName, SetAvatarId, ParseIntArguments, SetResultLuaData))
     .Property("Version", &BaseConfig::Version)
     .Function("UpdateToken", &UpdateToken)
     .Function("SetUserId", &SetUserId)
-    .Function("SetUserName", &SetUserName)
     .Property("AccessToken", &GameData::AccessToken, &GameData::SetAccessToken)
     .Function(
         "SetSkinId", +[](int32_t value) { GameData::SkinId = value; })

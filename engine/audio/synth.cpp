@@ -14,7 +14,7 @@ constexpr float Pi = std::numbers::pi_v<float>;
 constexpr int Step = 16; // samples between two updates of time-dependent parameters
 
 int Samples(float ms) {
-    constexpr float Longest = 30'000; // recipes of a server may have any numbers
+    constexpr float Longest = 30'000; // ms; downloaded recipes may have any numbers
     return int(std::clamp(ms, 0.f, Longest) * SoundRate / 1000);
 }
 

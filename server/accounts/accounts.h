@@ -154,7 +154,7 @@ struct Account {
     std::vector<StoredAnswer> Answers; // the latest ones, the oldest first
     std::string Login, Platform;       // keys of the account's entries in Logins and Platforms; empty: none
     size_t StoredHash = 0;             // hash of the JSON last written to the file
-    int64_t LastChange = 0;            // for which answers to this player wait; see Services::SaveChanges
+    int64_t LastChange = 0;            // responses to this player wait until it is stored; see Services::SaveChanges
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, LaterDay, OtherSeason, DaysBack, OfflineSince, Answers)
 

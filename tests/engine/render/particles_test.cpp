@@ -93,6 +93,7 @@ TEST_F(ParticlesTest, TheNumberOfDashesIsLimited) { // else the frame would neve
     line.dash = 1e-30f;
     DrawList list;
     line.Collect(list);
+    EXPECT_EQ(list.Items.size(), 1u);
 }
 
 TEST_F(ParticlesTest, StayInWorldSpaceOrFollowTheObject) {

@@ -22,7 +22,7 @@ namespace {
 constexpr int PicturesASecond = 25;
 int Brightness(int picture) { return 30 + picture * 8; }
 
-// Writes a test video whose frames get brighter one by one. In those with another width, the right half is white.
+// Writes a test video whose frames get brighter one by one. With a width other than 64 the right half is white.
 void WriteFilm(const std::string& file, int pictures, int width = 64) {
     AVFormatContext* format = nullptr;
     avformat_alloc_output_context2(&format, nullptr, nullptr, file.c_str());
