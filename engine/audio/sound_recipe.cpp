@@ -14,6 +14,15 @@ static std::vector<float> Floats(const JsonValue& value) {
     return numbers;
 }
 
+static void CheckTime(const JsonValue& value, float ms) { // the synthesizer relies on this range
+    if (ms < 0 || ms > 120'000) value.Fail("expected times of 0 to 120,000 ms");
+}
+static std::vector<float> Times(const JsonValue& value) {
+    std::vector<float> times = Floats(value);
+    for (float ms : times) CheckTime(value, ms);
+    return times;
+}
+
 SoundRamp::SoundRamp(const JsonValue& value) {
     std::vector<float> numbers = Floats(value);
     if (numbers.size() % 2 == 0) value.Fail("expected a number or [value, ms, value, ...]");
@@ -62,13 +71,13 @@ static SoundWave ReadWave(const JsonValue& value) {
 static SoundLayer ReadLayer(const JsonValue& value) {
     SoundLayer layer;
     if (auto* wave = value.Take("Wave")) layer.Wave = ReadWave(*wave);
-    if (auto* at = value.Take("At")) layer.At = Floats(*at);
+    if (auto* at = value.Take("At")) layer.At = Times(*at);
     std::pair<const char*, SoundRamp*> ramps[] = {
         {"Pitch", &layer.Pitch}, {"Low", &layer.Low}, {"High", &layer.High}, {"Band", &layer.Band}};
     for (auto [name, ramp] : ramps)
         if (auto* moving = value.Take(name)) *ramp = SoundRamp(*moving);
     if (auto* envelope = value.Take("Env")) {
-        std::vector<float> times = Floats(*envelope);
+        std::vector<float> times = Times(*envelope);
         if (times.size() == 2) times.insert(times.begin() + 1, 0);
         if (times.size() != 3) envelope->Fail("expected [attack, decay] or [attack, hold, decay]");
         layer.Attack = times[0];
@@ -110,6 +119,8 @@ SoundRecipe ReadSoundRecipe(const JsonValue& value) {
     recipe.Loop = TakeNumber(value, "Loop", 0);
     recipe.Length = TakeNumber(value, "Length", 0);
     recipe.Db = TakeNumber(value, "Db", 0);
+    for (float ms : {recipe.EchoMs, recipe.RoomMs, recipe.Loop, recipe.Length}) CheckTime(value, ms);
+    if (recipe.Loop > 0 && recipe.Loop < 100) value.Fail("expected a loop of at least 100 ms");
     return recipe;
 }
 

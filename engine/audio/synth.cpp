@@ -13,10 +13,7 @@ namespace {
 constexpr float Pi = std::numbers::pi_v<float>;
 constexpr int Step = 16; // samples between two updates of time-dependent parameters
 
-int Samples(float ms) {
-    constexpr float Longest = 30'000; // ms; downloaded recipes may have any numbers
-    return int(std::clamp(ms, 0.f, Longest) * SoundRate / 1000);
-}
+int Samples(float ms) { return int(ms * SoundRate / 1000); }
 
 struct Noise {
     uint32_t State;
@@ -201,7 +198,7 @@ void AddRoom(std::vector<float>& samples, float ms, float db) {
 
 // Cuts a seamless loop by cross-fading its last 100 ms into the part before its start.
 std::vector<float> CutLoop(std::vector<float> samples, float ms) {
-    size_t fade = size_t(Samples(100)), lead = size_t(Samples(50)), length = std::max(fade, size_t(Samples(ms)));
+    size_t length = size_t(Samples(ms)), fade = size_t(Samples(100)), lead = size_t(Samples(50));
     samples.resize(std::max(samples.size(), lead + fade + length));
     std::vector<float> loop(samples.begin() + long(lead + fade), samples.begin() + long(lead + fade + length));
     double both = 0, a = 1e-12, b = 1e-12; // the correlation of both parts determines the cross-fade's gain

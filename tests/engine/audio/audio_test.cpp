@@ -251,17 +251,18 @@ TEST(Sounds, TheFormatMayChangeWithinAFile) {
     EXPECT_NEAR(clip->Seconds(), 100 * 1152 / 44100.f + 50 * 1152 / 48000.f, 0.25f);
 }
 
-// Some of these wrote outside the samples.
-TEST(Sounds, RecipesMayHaveAnyTimes) {
-    constexpr size_t Shortest = SoundRate / 20, Longest = SoundRate * 300;
+TEST(Sounds, RecipesRefuseTimesThatTheyCannotRender) {
+    const auto render = [](const char* recipe) {
+        const auto json = common::JsonDocument::Parse(recipe, "recipe");
+        return RenderSound(ReadSoundRecipe(json.Root())).size();
+    };
+    EXPECT_EQ(render(R"({"Loop": 60000, "Layers": [{"At": [0, 50000], "Env": [1, 100]}]})"), size_t(SoundRate) * 60);
     for (const char* recipe :
          {R"({"Layers": [{"At": [-50, 0], "Env": [1, 100]}]})", R"({"Layers": [{"At": 1e12, "Env": [1, 100]}]})",
           R"({"Layers": [{"Env": [1, 1e12, -1e12]}]})", R"({"Loop": 20, "Layers": [{"Env": [1, 100]}]})",
-          R"({"Echo": [1e12, -3], "Layers": [{"Env": [1, 100]}]})"}) {
-        const auto json = common::JsonDocument::Parse(recipe, "recipe");
-        const size_t length = RenderSound(ReadSoundRecipe(json.Root())).size();
-        EXPECT_TRUE(length >= Shortest && length <= Longest) << recipe << ": " << length;
-    }
+          R"({"Echo": [1e12, -3], "Layers": [{"Env": [1, 100]}]})", R"({"Length": 1e12, "Layers": []})",
+          R"({"Loop": 1e12, "Layers": []})", R"({"Room": [1e12, -3], "Layers": [{"Env": [1, 100]}]})"})
+        EXPECT_THROW(render(recipe), common::DataError) << recipe;
 }
 
 TEST(Sounds, TunesRefuseExtremeNumbers) {
