@@ -89,7 +89,9 @@ const char* const ShapeFields[] = {"at",    "rot",  "color", "joint", "mirror", 
 
 MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, bool fine) {
     const float bevel = low ? 0 : numbers.Get(shape, "bevel", .04f);
-    int sides = int(std::clamp(numbers.Get(shape, "sides", 14), 3.f, 100.f));
+    const float around = numbers.Get(shape, "sides", 14);
+    if (!(around >= 3 && around <= 100)) shape.At("sides").Fail("expected 3 to 100 sides");
+    int sides = int(around);
     if (low) sides = std::max(std::min(sides, 5), sides * 9 / 20);
     if (fine) sides = sides * 2;
     if (const JsonValue* size = shape.Find("box")) {

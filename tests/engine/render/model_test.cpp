@@ -70,6 +70,10 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         {R"({"A": {"Shapes": [{"at": [0, 1, 0]}]}})",
          "models.json:1: A.Shapes[0]: a shape is a box, ball, tube, limb, slab, turn or use"},
         {R"({"A": {"Shapes": [{"box": [1, 2]}]}})", "models.json:1: A.Shapes[0].box: too few numbers"},
+        {R"({"A": {"Shapes": [{"ball": 1, "sides": 0}]}})",
+         "models.json:1: A.Shapes[0].sides: expected 3 to 100 sides"},
+        {R"({"A": {"Shapes": [{"ball": 1, "sides": 1e30}]}})",
+         "models.json:1: A.Shapes[0].sides: expected 3 to 100 sides"},
         {R"({"A": {"Shapes": [{"use": "A"}]}})", "models.json:1: A.Shapes[0].use: models are nested too deeply"},
         {R"({"A": {"Shapes": [{"use": "B", "repeat": [1000, 1]}]}, "B": {"Shapes": [{"box": 1, "repeat": [1000, 1]}]}})",
          "models.json:1: A.Shapes[0]: too many vertices"},
@@ -80,14 +84,6 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         } catch (const common::DataError& thrown) {
             EXPECT_TRUE(std::string(thrown.what()).ends_with(error)) << thrown.what();
         }
-}
-
-TEST(ModelLibrary, LimitsTheSidesOfRoundShapes) {
-    for (const char* sides : {"-1", "0", "1e9", "1e30"}) {
-        const std::string text = std::string(R"({"A": {"Shapes": [{"ball": 1, "sides": )") + sides + "}]}}";
-        const size_t vertices = ModelLibrary(Write("models.json", text)).Build("A", {}, {}).Vertices.size();
-        EXPECT_TRUE(vertices > 10 && vertices < 20'000) << sides << ": " << vertices;
-    }
 }
 
 TEST(ModelLibrary, ABrokenModelDoesNotAffectOthers) {
