@@ -21,6 +21,8 @@ COMPONENT(ParticleSystem, ModelRenderer, shape, playOnEnable, loop, worldSpace, 
 
 namespace {
 
+constexpr int MaxParticles = 100'000; // templates may ask for so many that the game would stall or fill its memory
+
 float Random() {
     static std::minstd_rand numbers;
     return float(numbers() - numbers.min()) / float(numbers.max() - numbers.min());
@@ -84,14 +86,6 @@ void ParticleSystem::EachBelow(bool withChildren, const Fn& call) {
     for (ParticleSystem* each : Owner().AllBelow<ParticleSystem>(Which::All)) call(*each);
 }
 
-// A template with extreme numbers would stall the game or fill its memory.
-void ParticleSystem::OnAwake() {
-    float perRound = 1;
-    for (const ParticleBurst& burst : bursts) perRound += std::abs(float(burst.count));
-    const float perSecond = std::abs(simulationSpeed) * (std::abs(rate) + perRound / std::max(duration, .001f));
-    if (perSecond > 1e6f || startDelay < 0 || maxCount > 10'000)
-        throw common::DataError("emission settings out of range");
-}
 void ParticleSystem::OnEnable() {
     Renderer::OnEnable();
     m_isInPanel = IsBelowRect(Owner());
@@ -109,7 +103,7 @@ void ParticleSystem::Play(bool withChildren) {
 void ParticleSystem::PlayOne() {
     if (m_isEmitting) return;
     m_isPlaying = m_isEmitting = m_waitsForLayout = true;
-    m_time = -startDelay;
+    m_time = -std::max(startDelay, 0.f);
     m_due = 0;
 }
 void ParticleSystem::Stop(bool withChildren) {
@@ -120,7 +114,7 @@ void ParticleSystem::Clear(bool withChildren) {
 }
 
 void ParticleSystem::Emit(float age) {
-    if (int(Particles.size()) >= maxCount) return;
+    if (int(Particles.size()) >= std::min(maxCount, MaxParticles)) return;
     Particle made;
     vec3 direction(0, 0, 1);
     switch (source) {
@@ -167,14 +161,15 @@ void ParticleSystem::Emit(float age) {
 // Emits over a time span, which may include the end of one round and the start of the next.
 void ParticleSystem::EmitDuring(float seconds) {
     const float round = std::max(duration, .001f);
-    while (m_isEmitting && seconds > 0) {
+    int left = MaxParticles; // limits the rounds and particles of this step
+    while (m_isEmitting && seconds > 0 && left-- > 0) {
         const float from = m_time, part = std::min(seconds, round - from);
         m_time += part;
         m_due += std::max(0.f, m_time - std::max(from, 0.f)) * rate;
-        for (; m_due >= 1; --m_due) Emit(seconds - part * Random());
+        for (; m_due >= 1 && left > 0; --m_due, --left) Emit(seconds - part * Random());
         for (const ParticleBurst& burst : bursts)
             if (burst.time >= from && burst.time < m_time)
-                for (int i = 0; i < burst.count; ++i) Emit(seconds - (burst.time - from));
+                for (int i = 0; i < burst.count && left > 0; ++i, --left) Emit(seconds - (burst.time - from));
         seconds -= part;
         if (m_time < round) continue;
         m_isEmitting = loop;

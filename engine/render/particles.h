@@ -84,7 +84,6 @@ struct ParticleSystem : ModelRenderer {
     State StateOf(const Particle& particle) const; // at its current age
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
-    void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
     void OnFrame() override;

@@ -74,16 +74,28 @@ TEST_F(ParticlesTest, AnInactiveObjectReportsNoEnd) {
     EXPECT_FALSE(sparks.IsPlaying());
 }
 
-// Each of these would take minutes or gigabytes.
-TEST_F(ParticlesTest, RefuseExtremeNumbers) {
-    for (const char* numbers :
-         {R"("rate": 1e12)", R"("bursts": [{"count": 2000000000}])", R"("simulationSpeed": 1e30)",
-          R"("startDelay": -1e30)", R"("rate": 900000, "lifetime": [1e9, 1e9], "maxCount": 2000000000)"}) {
+TEST_F(ParticlesTest, ANegativeStartDelaySkipsNoBurst) {
+    ParticleSystem& sparks = Burst(5, .5f);
+    sparks.Step(5);
+    sparks.startDelay = -.05f;
+    sparks.Play();
+    sparks.Step(.05f);
+    EXPECT_EQ(sparks.Particles.size(), 5u);
+}
+
+// Without a limit, each of these would take minutes or gigabytes.
+TEST_F(ParticlesTest, ExtremeNumbersAreLimited) {
+    const std::pair<const char*, size_t> cases[] = {
+        {R"("rate": 1e12)", 200},
+        {R"("duration": 0.001, "bursts": [{"count": 2000000000}])", 200},
+        {R"("simulationSpeed": 1e30)", 0},
+        {R"("rate": 9e6, "lifetime": [1e9, 1e9], "maxCount": 2000000000)", 100'000}};
+    for (const auto& [numbers, count] : cases) {
         Object& object = ReadTemplate(R"({"ParticleSystem": {"loop": true, )" + std::string(numbers) + "}}", "test");
         object.SetParent(nullptr);
         Made.push_back(&object);
-        for (int i = 0; i < 100; ++i) Scene::Step(.1f);
-        EXPECT_FALSE(object.Get<ParticleSystem>()->IsPlaying()) << numbers;
+        for (int i = 0; i < 5; ++i) Scene::Step(.1f);
+        EXPECT_EQ(object.Get<ParticleSystem>()->Particles.size(), count) << numbers;
     }
 }
 
