@@ -89,7 +89,7 @@ void LobbyNetwork::OpChat(ChatMsgChannel channel, int32_t receiverId, const std:
 }
 
 void LobbyNetwork::JoinVoice(const JoinVoicePacket& packet) {
-    if (m_serverPeer == 0) return;
+    if (m_serverPeer == 0) throw common::InvalidOperationError("Lobby server not connected");
     NetworkUtils::SendTo(*m_endpoint, m_serverPeer, LobbyPacketType::JoinVoice, packet, UdpDelivery::ReliableOrdered);
 }
 engine::Speech::Sender LobbyNetwork::SpeechSender() const {

@@ -37,7 +37,7 @@ class LobbyNetwork {
     void OpChat(wire::ChatMsgChannel channel, int32_t receiverId, const std::string& content);
 
     // Voice chat. Received speech goes to engine::Speech at once.
-    void JoinVoice(const wire::JoinVoicePacket& packet); // ignored without a connection
+    void JoinVoice(const wire::JoinVoicePacket& packet); // throws without a connection
     std::function<void(const wire::VoiceChannelPacket&)> OnVoiceChannel;
     engine::Speech::Sender SpeechSender() const; // over the current connection
 

@@ -90,5 +90,25 @@ TEST_F(TeamVoiceTest, ShowsWhoIsThereAndSpeaks) {
     EXPECT_TRUE(VoiceChatUtil::OtherInRoom(id));
 }
 
+// A server that was halted answers the request for a token and the new connection at once.
+TEST_F(TeamVoiceTest, CanBeJoinedAfterAnAttemptWithoutAConnection) {
+    Team.Connect();
+    ASSERT_TRUE(Until([this] { return Team.isConnect; }));
+    Team.QuickCreateRoom(false, 0, nullptr);
+    ASSERT_TRUE(Until([this] { return Team.IsInRoom(); }));
+    const std::string channel = VoiceChatUtil::LobbyTeamName();
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Until([this] { return !Team.isConnect; }));
+    VoiceChatUtil::SwitchTeam(channel, {});
+    Team.Connect();
+    for (int i = 0; i < 1000 && !Team.isConnect; ++i) { // within a single frame
+        common::MainThread::Pump();
+        Team.LobbyNetwork.Service();
+        std::this_thread::sleep_for(std::chrono::milliseconds(4));
+    }
+    ASSERT_TRUE(Until([this] { return Team.IsInRoom(); }));
+    EXPECT_TRUE(Joins());
+}
+
 } // namespace
 } // namespace tests
