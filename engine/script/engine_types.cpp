@@ -11,6 +11,7 @@
 #include "engine/script/bind.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/pointer.h"
 
 namespace engine {
 
@@ -61,6 +62,7 @@ SCRIPT_NAMESPACE(Application)
     .Function("OpenUrl", &Device::OpenUrl)
     .Function("Quit", &Quit);
 SCRIPT_NAMESPACE(Screen).Properties(SCRIPT_MEMBERS(Screen, Width, Height, SafeArea));
+SCRIPT_NAMESPACE(Pointers).Properties(SCRIPT_MEMBERS(Pointers, SinceLastPress));
 
 SCRIPT_NAMESPACE(Time)
     .Properties(SCRIPT_MEMBERS(Time, Delta, UnscaledDelta, Now, Frame))

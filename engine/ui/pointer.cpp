@@ -215,6 +215,12 @@ bool Pointers::Hold(const Object& object) {
     });
 }
 
+double Pointers::SinceLastPress() {
+    double last = 0;
+    for (const Press& press : s_presses) last = std::max(last, press.Data.PressTime);
+    return Time::UnscaledNow() - last;
+}
+
 bool Pointers::Down(int id, vec2 screen, int button) {
     if (IsDown(id)) Cancel(id); // its end was never reported
     Press& press = PressOf(id);

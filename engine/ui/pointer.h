@@ -70,6 +70,7 @@ void Step(); // once a frame, after the layout: ends presses on objects that are
 Object* At(vec2 screen);         // the topmost object there that takes or blocks presses; null: none
 bool IsDown(int id);             // the interface handles this pointer's press
 bool Hold(const Object& object); // a pointer presses the object or one of its descendants
+double SinceLastPress();         // seconds
 } // namespace Pointers
 
 } // namespace engine

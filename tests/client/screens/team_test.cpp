@@ -183,6 +183,11 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
     guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+    for (int tap = 0; tap < 3; ++tap) {
+        for (const uint32_t what : {SDL_FINGERDOWN, SDL_FINGERUP}) tools::Touch(what, 1, {640, 300});
+        Await([until = engine::Time::UnscaledNow() + 0.7] { return engine::Time::UnscaledNow() > until; });
+        EXPECT_FALSE(Reads(Localized("Voice_Ask"))) << "the next tap could answer it";
+    }
     ASSERT_TRUE(Await([] { return Reads(Localized("Voice_Ask")); })) << Log;
     EXPECT_FALSE(VoiceChatUtil::InRoom()) << "a player who is ready before that would never be asked";
     Draw("29k-voice-question");
