@@ -94,7 +94,7 @@ void KnapsackWeaponItem::UpdateItem(sim::Frame& frame, EntityHandle entity, int3
     ShowSprite(*bgImg, PropAssetConfig::Instance().GetAssetPropOtherData("knapsack_empty").sprite);
 }
 void KnapsackWeaponItem::BringToFront() {
-    Owner().SetSiblingIndex(1 << 20);
+    Owner().MoveToFront();
     KnapsackControl::Instance->UpdateDrag(PropType::Weapon);
 }
 void KnapsackWeaponItem::Discard() { LocalCommand::SendDiscardPropCommand(m_propId, m_index); }
@@ -121,7 +121,7 @@ void KnapsackPropItem::UpdateItem(sim::Frame& frame, EntityHandle entity) {
     numText->text = common::Format("{0}/{1}", m_value, limit);
 }
 void KnapsackPropItem::BringToFront() {
-    Owner().Parent()->SetSiblingIndex(1 << 20);
+    Owner().Parent()->MoveToFront();
     KnapsackControl::Instance->UpdateDrag(propType);
 }
 void KnapsackPropItem::Discard() {

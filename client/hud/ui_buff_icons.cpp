@@ -94,7 +94,7 @@ void UIBuffIconControl::PlaceItems() {
     constexpr float Step = 50;
     const float width = engine::SizeOf(Owner()).x;
     for (size_t i = 0; i < m_order.size(); ++i) {
-        m_order[i]->Owner().SetSiblingIndex(0);
+        m_order[i]->Owner().MoveToBack();
         engine::SetLocalPosition(m_order[i]->Owner(),
                                  {-width / 2 + Step / 2 + Step * float(i % InRow), Step * float(i / InRow)});
     }

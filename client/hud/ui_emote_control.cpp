@@ -70,8 +70,7 @@ void UIEmoteControl::OnEnable() {
 }
 
 void UIEmoteControl::OnTouchBegin(vec2 at) {
-    constexpr int Last = 1 << 20;
-    Owner().SetSiblingIndex(Last);
+    Owner().MoveToFront();
     SetShown(backNode, true);
     SetShown(cancelNode, true);
     SetShown(thumbNode, false);

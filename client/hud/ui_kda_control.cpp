@@ -72,7 +72,7 @@ void UIKdaItem::OnFrame() {
 
 void UIKdaControl::Show() {
     BattlePanel::Show();
-    if (UIKdaControl* panel = Find()) panel->Owner().SetSiblingIndex(1 << 20);
+    if (UIKdaControl* panel = Find()) panel->Owner().MoveToFront();
 }
 void UIKdaControl::OnEnable() {
     using lockstep::SimEventDispatcher::Subscribe;

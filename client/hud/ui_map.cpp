@@ -33,7 +33,7 @@ void UIMap::Show() {
     if (!BattleMatchData::MapData().HasBig() || (Find() && Find()->Owner().IsActive())) return;
     if (KnapsackControl::Instance) KnapsackControl::Instance->OnClickCancelKnapsack();
     BattlePanel::Show();
-    if (Find()) Find()->Owner().SetSiblingIndex(INT32_MAX);
+    if (Find()) Find()->Owner().MoveToFront();
 }
 void UIMap::Hide() {
     if (Find()) SetActiveAnim(Find()->Owner(), false);

@@ -40,7 +40,7 @@ UIOtherPlayerInfo::Item UIOtherPlayerInfo::GetInfo() {
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::CreateInfo() {
     Object* made = ObjectTools::AddUIGameObject(Path, Layer);
-    if (made) made->SetSiblingIndex(0); // below the followed player's panel
+    if (made) made->MoveToBack(); // below the followed player's panel
     return made ? made->Get<UIOtherPlayerInfo>() : nullptr;
 }
 void UIOtherPlayerInfo::DestroyInfo(Item info) {

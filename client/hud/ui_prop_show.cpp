@@ -60,7 +60,7 @@ void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
     if (int32_t(m_itemList.size()) >= itemMaxCount) RemoveNode(*m_itemList[0]);
     const bool isWeapon = sim::PropConfig::GetPropDataById(e.PropId).PropType == sim::PropType::Weapon;
     Object& made = (isWeapon ? m_weaponPool : m_propPool)->Take();
-    made.SetSiblingIndex(1 << 20); // the newest at the end
+    made.MoveToFront(); // to the end of the list
     auto* item = made.Get<UIPropShowItem>();
     item->InitData(
         data, [this](UIPropShowItem& old) { RemoveNode(old); }, showTime, isWeapon);

@@ -54,7 +54,10 @@ void RewardScoreItem::UpdateBack(bool isCovered) {
 // A rising row is drawn above the others, a new one below them.
 void RewardScoreItem::MoveTo(vec2 place, float seconds, bool isNew) {
     tween.Kill();
-    if (isNew || place.y > Place.y) Owner().SetSiblingIndex(isNew ? 0 : 1 << 20);
+    if (isNew)
+        Owner().MoveToBack();
+    else if (place.y > Place.y)
+        Owner().MoveToFront();
     Place = place;
     if (isNew)
         Owner().Rect->Position = place;

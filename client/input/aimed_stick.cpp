@@ -1,7 +1,6 @@
 #include "client/input/aimed_stick.h"
 
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "client/bridge/local_input.h"
 #include "client/bridge/vorlan_tools.h"
@@ -21,7 +20,7 @@ void AimedStick::OnAwake() {
     joystick->onTouchBegin.Add(
         [this](vec2 at, vec2 axis) {
             if (!IsAvailable()) return;
-            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+            Owner().MoveToFront();
             m_targetPos = at;
             PlaceAt(at);
             IsDown = true;

@@ -1,7 +1,6 @@
 #include "client/input/ui_attack_control.h"
 
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "client/bridge/aim_assist.h"
 #include "client/bridge/camera_follow.h"
@@ -82,7 +81,7 @@ void UIAttackControl::OnDisable() {
 // --- The stick
 
 void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
-    Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+    Owner().MoveToFront();
     m_targetPos = at;
     PlaceAt(at);
     m_isDown = true;
@@ -113,7 +112,7 @@ void UIAttackControl::Lift(vec2 origin, bool isCancel) {
         if (m_writtenTick < 0) WriteInput(*frame);
         m_isTap = true;
     }
-    Owner().SetSiblingIndex(0);
+    Owner().MoveToBack();
     m_targetPos = origin;
     PlaceAt(origin);
     ShowCancel(false);

@@ -1,7 +1,5 @@
 #include "client/input/ui_move_control.h"
 
-#include <limits>
-
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_input.h"
@@ -26,7 +24,7 @@ void UIMoveControl::OnAwake() {
     Listen();
     joystick->onTouchBegin.Add(
         [this](vec2 at, vec2 axis) {
-            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+            Owner().MoveToFront();
             m_targetPos = at;
             PlaceAt(at);
             Hold(true, axis);
@@ -60,7 +58,7 @@ void UIMoveControl::Hold(bool isDown, vec2 axis) {
     SetShown(back2Node, !isDown);
 }
 void UIMoveControl::End(vec2 origin) {
-    Owner().SetSiblingIndex(0);
+    Owner().MoveToBack();
     m_targetPos = origin;
     PlaceAt(origin);
     Hold(false, vec2(0));

@@ -55,7 +55,7 @@ void UIBirthInfoControl::Hide() {
     if (std::exchange(s_infoIsShow, false) && Find()) SetActiveAnim(Find()->Owner(), false);
 }
 void UIBirthInfoControl::UpdateNode() {
-    if (Find() && Find()->Owner().IsActive()) Find()->Owner().SetSiblingIndex(1 << 20);
+    if (Find() && Find()->Owner().IsActive()) Find()->Owner().MoveToFront();
 }
 void UIBirthInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -138,7 +138,7 @@ void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
         SetShown(m_otherItems[i], i < others.size());
         if (i < others.size()) Place(*m_otherItems[i], others[i]);
     }
-    selfItem->SetSiblingIndex(1 << 20);
+    selfItem->MoveToFront();
 }
 
 // Moves the camera from above down to the hero.

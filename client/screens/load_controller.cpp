@@ -49,7 +49,7 @@ LoadController& LoadController::Instance() {
     if (!s_loadController) {
         Object* screen = ObjectTools::AddUIGameObject(Path, Layer, true);
         if (!screen) throw common::KeyNotFoundError(Path);
-        screen->SetSiblingIndex(0); // behind the other elements of its layer
+        screen->MoveToBack();
         s_loadController = screen->GetBelow<LoadController>(engine::Which::All);
     }
     return *s_loadController;

@@ -1,7 +1,6 @@
 #include "client/screens/mode_end_panel.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "client/bridge/panels.h"
 #include "client/bridge/vorlan_constants.h"
@@ -16,7 +15,7 @@ namespace client {
 COMPONENT(ModeEndPanel, engine::Component, winNode, loseNode, finishShowTime, OnLobbyClick, OnNextClick)
 
 void ModeEndPanel::BringToFront() {
-    Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+    Owner().MoveToFront();
     UIWatchControl::Show(); // creates the panel, which handles leaving the battle
     UIWatchControl::Hide();
     for (auto* panel : {&Panels::Knapsack, &Panels::Map, &Panels::PickProp, &Panels::Signal}) panel->Hide();

@@ -40,8 +40,7 @@ static engine::Ref<UISet> s_settings;
 
 void UISet::Show() {
     if (s_settings) return;
-    if (Object* screen = ObjectTools::AddUIGameObject(Path, "UITop"))
-        screen->SetSiblingIndex(int(screen->Parent()->Children().size()) - 1);
+    if (Object* screen = ObjectTools::AddUIGameObject(Path, "UITop")) screen->MoveToFront();
 }
 void UISet::Hide() {
     if (s_settings) s_settings->Close();

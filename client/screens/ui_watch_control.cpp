@@ -51,7 +51,7 @@ void UIWatchControl::Show() {
     if (Find() && Find()->Owner().IsActive()) return;
     IsShow = true;
     BattlePanel::Show();
-    if (Find()) Find()->Owner().SetSiblingIndex(1 << 20); // in front of the others
+    if (Find()) Find()->Owner().MoveToFront();
     for (auto* panel : {&Panels::Knapsack, &Panels::Map, &Panels::PickProp, &Panels::Signal}) panel->Hide();
 }
 void UIWatchControl::Hide() {

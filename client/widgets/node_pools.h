@@ -35,7 +35,7 @@ class NodePools {
             if (node->Rect) node->Rect->Position = glm::vec2(0);
             node->Rotation = glm::quat(1, 0, 0, 0);
             node->Scale = glm::vec3(1);
-            node->SetSiblingIndex(int(parent->Children().size()));
+            node->MoveToFront();
         }
         node->SetActive(true);
         node->Name = std::move(name);

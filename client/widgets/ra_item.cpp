@@ -48,7 +48,7 @@ void RAView::DoMove(vec2 target, float moveTime) {
     TweenLocalPosition(Owner(), target, moveTime).Ease(m_item->moveEaseType).OnComplete([this] { DoScale1(); });
 }
 void RAView::DoScale1() {
-    Owner().SetSiblingIndex(int(Owner().Parent()->Children().size())); // drawn on top of the others
+    Owner().MoveToFront();
     if (scale1Time <= 0) return DoScale2();
     engine::TweenScale(Owner(), glm::vec3(scale1), scale1Time).Ease(scale1EaseType).OnComplete([this] { DoScale2(); });
 }

@@ -110,7 +110,7 @@ static engine::Ref<UITip> s_tip;
 UITip& UITip::Instance() {
     const bool isNew = !s_tip;
     UITip& tip = OverlayOf(s_tip);
-    if (isNew) tip.Owner().SetSiblingIndex(0); // behind the other overlays
+    if (isNew) tip.Owner().MoveToBack();
     return tip;
 }
 void UITip::OnAwake() {

@@ -90,7 +90,7 @@ TEST_F(PointerTest, FingersMayRollDuringATap) {
 
 TEST_F(PointerTest, DestroyedObjectsLoseTheirPressAndTheFingerStaysTaken) {
     Ref<Object> a = &Add(R"({"Name": "A", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}, "DragListener": {}})");
-    Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 300, 300], "Listener": {}})").SetSiblingIndex(0);
+    Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 300, 300], "Listener": {}})").MoveToBack();
     Step();
     Pointers::Down(0, At(0, 0));
     Pointers::Move(0, At(20, 0));
@@ -163,6 +163,17 @@ TEST_F(PointerTest, PressesReachTheTopmostObjectThatBlocksThem) {
         EXPECT_EQ(Heard(), each.Passes ? "Under.down0 Under.up0 Under.click0 " : "") << each.Above;
         for (Object* child : Root->Children()) child->Destroy();
     }
+}
+
+TEST_F(PointerTest, PressesReachTheObjectInFront) {
+    constexpr const char* Box = R"({"Rect": ["Center", 0, 0, 50, 50], "Listener": {}})";
+    Object& first = Add(Box);
+    Object& second = Add(Box);
+    Add(Box).MoveToBack();
+    Step();
+    EXPECT_EQ(Pointers::At(At(0, 0)), &second);
+    first.MoveToFront();
+    EXPECT_EQ(Pointers::At(At(0, 0)), &first);
 }
 
 TEST_F(PointerTest, AQuickSecondTapDoesNotReachTheUncoveredPanel) {
