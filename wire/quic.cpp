@@ -1,6 +1,5 @@
 #include "wire/quic.h"
 
-#include <dlfcn.h>
 #include <gnutls/crypto.h>
 #include <gnutls/gnutls.h>
 #include <ngtcp2/ngtcp2_crypto_gnutls.h>
@@ -11,6 +10,7 @@
 #include <utility>
 
 #include "common/errors.h"
+#include "wire/ngtcp2_abort.h"
 
 #if NGTCP2_VERSION_NUM < 0x010000 // Debian 12 has 0.12, with older names
 #define ngtcp2_ccerr ngtcp2_connection_close_error
@@ -22,27 +22,6 @@
 #endif
 
 namespace wire {
-
-// ngtcp2 ends the process when it meets a fault of its own, and a peer's packets can cause that: with 0.12, two packets
-// of an unauthenticated client do. These functions override those of the C library, to end only the connection. The
-// exception passes C functions, which have unwind tables on 64-bit Linux.
-static void ThrowIfInNgtcp2(const void* caller, const char* problem) {
-    Dl_info from;
-    if (dladdr(caller, &from) != 0 && std::strstr(from.dli_fname, "libngtcp2")) throw common::DataError(problem);
-}
-[[noreturn]] void OnFailedAssertion(const char* text, const char* file, unsigned line,
-                                    const char* function) asm("__assert_fail");
-void OnFailedAssertion(const char* text, const char* file, unsigned line, const char* function) {
-    ThrowIfInNgtcp2(__builtin_return_address(0), text);
-    static const auto original = reinterpret_cast<decltype(&OnFailedAssertion)>(dlsym(RTLD_NEXT, "__assert_fail"));
-    for (;;) original(text, file, line, function);
-}
-[[noreturn]] void OnAbort() asm("abort");
-void OnAbort() {
-    ThrowIfInNgtcp2(__builtin_return_address(0), "ngtcp2 has called abort");
-    static const auto original = reinterpret_cast<decltype(&OnAbort)>(dlsym(RTLD_NEXT, "abort"));
-    for (;;) original();
-}
 
 static constexpr ngtcp2_duration IdleTimeout = 5 * NGTCP2_SECONDS, KeepAlive = NGTCP2_SECONDS;
 static constexpr ngtcp2_duration TokenLifetime = 10 * NGTCP2_SECONDS;
@@ -407,7 +386,7 @@ void QuicConnection::Receive(const sockaddr_in& from, Datagram datagram, QuicTim
     const ngtcp2_pkt_info info{};
     const int error = ngtcp2_conn_read_pkt(m_conn, &path, &info, datagram.data(), datagram.size(), now);
     if (error != 0) Fail(error);
-} catch (const common::DataError&) { // ngtcp2 has failed
+} catch (const Ngtcp2Aborted&) {
     Fail(NGTCP2_ERR_INTERNAL);
 }
 
@@ -482,7 +461,7 @@ bool QuicConnection::Transmit(QuicTime now, const Sender& send) try {
         if (m_isOpen && !HasUnsent() && size_t(size) < MaxDatagram) break;
     }
     return hasSent;
-} catch (const common::DataError&) { // ngtcp2 has failed
+} catch (const Ngtcp2Aborted&) {
     Fail(NGTCP2_ERR_INTERNAL);
     return false;
 }
