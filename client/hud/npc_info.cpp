@@ -26,7 +26,7 @@ common::ObjectPool<NpcInfo::Item>& NpcInfo::Pool() {
     return pool;
 }
 NpcInfo::Item NpcInfo::Get() {
-    Item info = Pool().Get(0);
+    Item info = Pool().Get();
     if (!info) info = Make(); // the pooled one was destroyed with its scene
     if (info) SetShown(info, true);
     return info;
@@ -35,7 +35,7 @@ void NpcInfo::Recycle(Item& info) {
     const Item old = std::exchange(info, nullptr);
     if (!old) return;
     SetShown(old, false);
-    Pool().Recycle(old, 0);
+    Pool().Recycle(old);
 }
 
 void NpcInfo::OnAwake() { m_widgets.Collect(Owner()); }

@@ -61,7 +61,7 @@ UIBuffIconControl::Pool& UIBuffIconControl::PoolOf(int32_t buffId) {
 void UIBuffIconControl::RecycleItem(Item item) {
     if (!item) return;
     SetShown(item, false);
-    PoolOf(item->BuffId()).Recycle(item, 0);
+    PoolOf(item->BuffId()).Recycle(item);
 }
 
 void UIBuffIconControl::UpdateItems(sim::Frame& frame, lockstep::EntityHandle entity) {
@@ -75,7 +75,7 @@ void UIBuffIconControl::UpdateItems(sim::Frame& frame, lockstep::EntityHandle en
             const AssetBuffData& data = BuffAssetConfig::Instance().GetBuffData(buff.BuffId);
             if (data.id != buff.BuffId) continue;
             Item& item = m_items[buff.InstId];
-            if (!item) item = PoolOf(buff.BuffId).Get(0);
+            if (!item) item = PoolOf(buff.BuffId).Get();
             item->UpdateIcon(frame, buff, data);
             m_seen.push_back(buff.InstId);
             m_order.push_back(item);

@@ -46,7 +46,7 @@ common::ObjectPool<UIDamageableInfo::Item>& UIDamageableInfo::InfoPool() {
     return pool;
 }
 UIDamageableInfo::Item UIDamageableInfo::GetInfo() {
-    Item info = InfoPool().Get(0);
+    Item info = InfoPool().Get();
     return info ? info : CreateInfo(); // the pooled one was destroyed with its scene
 }
 UIDamageableInfo::Item UIDamageableInfo::CreateInfo() {
@@ -61,7 +61,7 @@ void UIDamageableInfo::RecycleInfo(Item& info) {
     if (!old) return;
     SetShown(old, false);
     old->m_view = nullptr;
-    InfoPool().Recycle(old, 0);
+    InfoPool().Recycle(old);
 }
 
 // --- The panel

@@ -35,7 +35,7 @@ common::ObjectPool<UIOtherPlayerInfo::Item>& UIOtherPlayerInfo::InfoPool() {
     return pool;
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::GetInfo() {
-    Item info = InfoPool().Get(0);
+    Item info = InfoPool().Get();
     return info ? info : CreateInfo(); // the pooled one was destroyed with its scene
 }
 UIOtherPlayerInfo::Item UIOtherPlayerInfo::CreateInfo() {
@@ -51,7 +51,7 @@ void UIOtherPlayerInfo::RecycleInfo(Item& info) {
     if (!old) return;
     SetShown(old, false);
     old->m_view = nullptr;
-    InfoPool().Recycle(old, 0);
+    InfoPool().Recycle(old);
 }
 
 void UIOtherPlayerInfo::Init(EntityViewBase& view) {

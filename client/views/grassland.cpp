@@ -185,7 +185,7 @@ void SmokeGrassControl::OnUpdateView(sim::Frame& frame) {
                 return Ref<SmokeGrassView>(
                     engine::Instantiate(s_grassControl->view->Owner(), &s_grassControl->Owner()).Get<SmokeGrassView>());
             });
-        Ref<SmokeGrassView> cloud = pool->Get(0);
+        Ref<SmokeGrassView> cloud = pool->Get();
         if (!cloud) continue;
         cloud->InitView(smoke);
         s_grassViews[id] = cloud;

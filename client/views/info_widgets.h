@@ -54,7 +54,7 @@ class PooledInfo : public InfoWidget {
         return info ? info : &MakePlaceholder(made).template Add<T>();
     }
     static Item GetInfo() {
-        Item info = InfoPool().Get(0);
+        Item info = InfoPool().Get();
         return info ? info : CreateInfo(); // pooled rings may have been destroyed with their scene
     }
     static void RecycleInfo(Item& info) { // also clears the reference

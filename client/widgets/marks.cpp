@@ -55,7 +55,7 @@ Pool::Pool(const Ref<Object>& original, Object* parent, int capacity)
 
 void Pool::Recycle(Object& mark) {
     SetShown(&mark, false);
-    m_pool.Recycle(Ref<Object>(&mark), 0);
+    m_pool.Recycle(Ref<Object>(&mark));
 }
 
 } // namespace client::Marks

@@ -29,7 +29,7 @@ void FadeTo(const Ref<engine::Group>& group, float alpha);
 class Pool {
   public:
     Pool(const Ref<Object>& original, Object* parent, int capacity);
-    Object& Take() { return *m_pool.Get(0); }
+    Object& Take() { return *m_pool.Get(); }
     void Recycle(Object& mark);
 
   private:
