@@ -645,7 +645,9 @@ TEST_F(Prizes, EachHeroHasAMasteryOfItsOwn) {
     ChooseHero(All.Tables, Me, 1002);
     EXPECT_EQ(Me.MasteryLevel, 1);
     EXPECT_EQ(gain(), 100) << "its own gift";
+    const int32_t gold = Me.Gold;
     ChooseHero(All.Tables, Me, first);
+    EXPECT_EQ(Me.Gold, gold) << "each gift is paid once";
     Results results; // of a battle with the other hero
     results[Me.UserId].AvatarId = 1002;
     results[Me.UserId].SelfRank = 1;

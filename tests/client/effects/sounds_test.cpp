@@ -31,6 +31,7 @@
 #include "sim/runtime/transform_utils.h"
 #include "tests/client/hud/hud_test.h"
 #include "tools/pictures/fingers.h"
+#include "wire/player_results.h"
 
 namespace client {
 namespace {
@@ -368,6 +369,8 @@ TEST_F(ModeTest, FruitIsHeardWhenItIsPickedAndDelivered) {
         Play(50);
         EXPECT_EQ(TakeLoudness()[sound].size(), 1u) << sound;
     }
+    Frame().UpdateResultData();
+    EXPECT_GT(wire::PlayerResultOf(Frame(), self).PickNum, 0) << "players are paid for it";
 }
 
 TEST_F(ModeTest, ABountyIsAnnounced) {
@@ -392,6 +395,8 @@ TEST_F(BattleTest, TheMusicChangesWhenThreeSquadsAreLeft) {
         if (--left == 3) break;
     }
     EXPECT_EQ(TakeLoudness()["LastMinute"].size(), 1u);
+    Frame().UpdateResultData();
+    EXPECT_EQ(wire::PlayerResultOf(Frame(), self).KillNum, 3);
 }
 
 } // namespace

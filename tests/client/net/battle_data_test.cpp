@@ -67,6 +67,8 @@ TEST_F(BattleSetUp, RoomPacketsBecomePlayers) {
     room.Players[0].Art = true;
     room.Players[1].Id = 500;
     room.Players[1].TeamId = 2;
+    room.Players[1].HeroLevel = 5;
+    room.Players[1].Equipments = "7,8";
     room.Players[1].NickName = "a*b";
     room.Players[1].PropSkinIds = "1:2:3";
     room.Players[2].Id = 501;
@@ -78,6 +80,8 @@ TEST_F(BattleSetUp, RoomPacketsBecomePlayers) {
     EXPECT_EQ(players[0].AvatarId, 1007);
     EXPECT_EQ(players[0].SkinId, 100701);
     EXPECT_EQ(players[0].PropSkinIds, "1,2,3");
+    EXPECT_EQ(players[0].Level, 5);
+    EXPECT_EQ(players[0].EquipmentIds, "7,8");
     EXPECT_EQ(players[1].SkinId, 100301);
     EXPECT_EQ(BattleMatchData::GetName(0), "ab");
     EXPECT_EQ(BattleMatchData::GetName(7), "");
