@@ -134,9 +134,13 @@ TEST_F(Bundles, DamagedOnesAreIgnored) {
     EXPECT_FALSE(Catalogs::UnpackDownloads());
     EXPECT_EQ(Text(), "old");
 
-    WriteFile(Server + "/catalog_2000.json", "{}");
-    EXPECT_FALSE(Catalogs::Update({"catalog_2000"}).Result()); // wrong hash
+    const std::string other = R"({"Bundles": [], "Assets": {}})"; // with the wrong hash
+    WriteFile(Server + "/catalog_2000.json", other);
+    EXPECT_FALSE(Catalogs::Update({"catalog_2000"}).Result());
     EXPECT_TRUE(Catalogs::Maps()[0]->Contains("Text.txt"));
+    WriteFile(Content.Path("data/bundles/catalog_2000.json"), other);
+    Catalogs::Initialize();
+    EXPECT_TRUE(Catalogs::Maps().empty());
     std::filesystem::remove_all(Server);
     EXPECT_EQ(Catalogs::CheckForUpdates().Result(), std::nullopt);
 }
