@@ -172,6 +172,17 @@ TEST(Quic, TlsKeyUpdatesAreRefused) {
     EXPECT_TRUE(both.Client.IsOver()) << "the server tells the client, unlike after a failed assertion";
 }
 
+// Otherwise the server would collect up to 4 GB for one message.
+TEST(Quic, AnOversizedMessageEndsTheConnection) {
+    Connections both;
+    both.Client.Send(Bytes(QuicConnection::MaxReliable + 1), true, both.Now);
+    for (int turn = 0; turn < 100 && !both.AreOver(); ++turn) {
+        both.TransmitClient();
+        both.TransmitServer();
+    }
+    EXPECT_TRUE(both.Server->IsOver());
+}
+
 // With 0.12, ngtcp2 calls abort.
 TEST(Quic, AConnectionIdThatIsRetiredTwiceDoesntEndTheClient) {
     Connections both;

@@ -448,6 +448,15 @@ TEST(UdpHandshakes, OfFewAddressesKeepNoOthersOut) {
     }
     EXPECT_EQ(server.Letters, "H");
 
+    // An open connection keeps its place, though its address now has the most incomplete handshakes.
+    const int in = server.Last().Peer;
+    for (int i = 0; i < 150; ++i) ASSERT_TRUE(Caller(server, "127.0.0.1").Answer());
+    port.Answer(in, UdpReason::None);
+    while (honest.Answer()) {
+    }
+    EXPECT_EQ(honest.Connection.Received.size(), 1u);
+    server.Letters.clear();
+
     // The limit of all clients together is used up.
     std::vector<std::unique_ptr<Caller>> school(60);
     for (auto& each : school) each = std::make_unique<Caller>(server, "127.0.0.5");
@@ -455,7 +464,7 @@ TEST(UdpHandshakes, OfFewAddressesKeepNoOthersOut) {
     for (auto& each : school)
         while (each->Answer()) {
         }
-    EXPECT_EQ(server.Letters, std::string(1 + school.size(), 'H'));
+    EXPECT_EQ(server.Letters, std::string(school.size(), 'H'));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
