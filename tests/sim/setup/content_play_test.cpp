@@ -31,6 +31,7 @@
 #include "sim/model/weapon.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/avatar_config.h"
+#include "sim/tables/birth_config.h"
 #include "sim/tables/buff_config.h"
 #include "sim/tables/npc_config.h"
 #include "sim/tables/weapon_config.h"
@@ -422,6 +423,15 @@ TEST(ContentPlay, TheLeaderIsABountyTargetUntilDeath) {
     f.Kill(2, 0);
     EXPECT_FALSE(f.Of<ExtraAvatar>(0).BeFound);
     EXPECT_EQ(f.Crowns, 0);
+
+    const int count = int(f.Heroes.size());
+    for (int foe = 2; foe < count; ++foe) {
+        const FixedVector2 place = BirthConfig::AllGroups()[size_t(foe)].Center;
+        f.Put(foe, place.X, place.Y);
+    }
+    f.Run(BirthConfig::RebirthInterval1 + 2);
+    for (int foe = 1; foe < count; ++foe) // 30 units from the group's center, whose places are up to 1.5 from it
+        EXPECT_GT(Distance(f.Of<Pose3D>(0).Position, f.Of<Pose3D>(foe).Position), 28) << "the dead rise near " << foe;
 }
 
 TEST(ContentPlay, FruitIsPickedDroppedAndSettled) {
