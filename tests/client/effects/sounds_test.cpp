@@ -18,6 +18,7 @@
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/audio/audio.h"
+#include "engine/audio/audio_source.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
 #include "engine/audio/spectrum.h"
@@ -154,6 +155,27 @@ TEST(SoundMeasurements, TenShootersStayClearAndTheOwnShotsAreLoudest) {
     EXPECT_LT(heard.Limited(1), 0.1f);
     EXPECT_LT(heard.Limited(6), 0.001f);
     EXPECT_LT(std::abs(*std::ranges::max_element(heard.Stereo, {}, [](float x) { return std::abs(x); })), 0.95f);
+}
+
+TEST(SoundMeasurements, MusicPausesInTheBackgroundAndRepeats) {
+    engine::Application app({.Title = "Sounds", .Headless = true});
+    Recording heard;
+    auto& source = engine::NewObject("Box").Add<engine::AudioSource>();
+    source.loop = true;
+    source.SetClip(engine::FindSound("Battle"));
+    for (int i = 0; i < 100; ++i) { // more than the mixer has voices
+        source.Play();
+        app.Frame(0.02);
+    }
+    source.SetTime(source.Clip()->Seconds() - 0.1f);
+    for (const uint32_t what : {SDL_APP_WILLENTERBACKGROUND, SDL_APP_DIDENTERFOREGROUND}) {
+        SDL_Event event{.type = what};
+        SDL_PushEvent(&event);
+        app.Frame(0.25);
+        heard.Stereo.clear();
+        for (int i = 0; i < 20; ++i) app.Frame(0.1);
+        EXPECT_EQ(*std::ranges::max_element(heard.Stereo) > 0.01f, what == SDL_APP_DIDENTERFOREGROUND);
+    }
 }
 
 // Battles of bots, as the followed player hears them. Not each battle has every sound: that depends on the balance.
