@@ -97,9 +97,10 @@ class Touches : public BattleTest {
         EXPECT_NE(LocalInput::GetCurInputType(slot), sim::InputType::Invalid) << stick;
         Sent();
     }
-    void Mouse(uint32_t what, vec2 at, int frames = 2, double seconds = 1 / 30.) {
+    void Mouse(uint32_t what, vec2 at, int frames = 2, double seconds = 1 / 30., uint32_t device = 0) {
         SDL_Event event{};
         event.type = what;
+        event.button.which = device;
         if (what == SDL_MOUSEMOTION) {
             event.motion.x = int(at.x);
             event.motion.y = int(at.y);
@@ -701,6 +702,9 @@ TEST_F(Touches, TheSticksShowOnlyForTouch) {
     EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0));
     tools::Touch(Up, 1, walks + vec2(60, 0));
     Play(2);
+    for (const uint32_t what : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) // SDL reports each touch also as a click
+        Mouse(what, walks, 2, 1 / 30., SDL_TOUCH_MOUSEID);
+    EXPECT_TRUE(engine::Input::UsesTouch());
 
     Mouse(SDL_MOUSEBUTTONDOWN, {700, 250});
     Mouse(SDL_MOUSEBUTTONUP, {700, 250});

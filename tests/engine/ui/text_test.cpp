@@ -103,7 +103,9 @@ TEST_F(TextTest, TheAtlasEvictsIdleShapesAndGrows) {
         EXPECT_TRUE(atlas.Use(others[i]));
     }
     EXPECT_EQ(atlas.Height(), height);
+    const size_t count = atlas.ShapeCount();
     show(0, 100); // evicted shapes are rendered again
+    EXPECT_EQ(atlas.ShapeCount(), count + 100);
 }
 
 } // namespace engine
