@@ -14,6 +14,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/http_requests.h"
 #include "client/framework/lua_manager.h"
+#include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 
 using namespace client;

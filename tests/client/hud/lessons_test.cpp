@@ -11,6 +11,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
+#include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/app/input.h"
 #include "engine/scene/scene.h"
