@@ -57,6 +57,7 @@ class ServerFixture : public testing::Test {
         };
     }
     ~ServerFixture() override {
+        engine::Scene::Quit(); // objects made with this content would fail in later tests
         client::Host() = {};
         client::GameData::ClearTokens();
         client::GameData::SetUserId(0);

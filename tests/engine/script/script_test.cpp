@@ -66,7 +66,11 @@ SCRIPT_NAMESPACE(House).Property("Room", &TheRoom).Field("Doors", &Doors).Functi
 
 struct Scripts : testing::Test {
     Script Lua;
-    void SetUp() override { Lua.Run("function Check(x, what) if not x then error(what or 'wrong', 2) end end"); }
+    void SetUp() override {
+        TheRoom() = {};
+        Doors = 2;
+        Lua.Run("function Check(x, what) if not x then error(what or 'wrong', 2) end end");
+    }
     void TearDown() override { Scene::Quit(); }
     std::string ErrorOf(std::string_view code) {
         try {
