@@ -50,8 +50,9 @@ struct Battle {
     }
     static FrameSharedContext::Settings Settings() {
         ComponentRegistry::Initialize([](ComponentRegistry& r) {
-            [&]<int... Type>(std::integer_sequence<int, Type...>) { (r.Add<Part<Type>>(), ...); }
-            (std::make_integer_sequence<int, Types>());
+            [&]<int... Type>(std::integer_sequence<int, Type...>) {
+                (r.Add<Part<Type>>(), ...);
+            }(std::make_integer_sequence<int, Types>());
         });
         return {};
     }

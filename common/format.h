@@ -19,7 +19,8 @@ class FormatArg {
     template <std::integral T>
     FormatArg(T value) : m_kind(KindOf<T>()), m_number(int64_t(value)) {}
     template <class T>
-    requires(std::is_enum_v<T> && !HasToText<T>) FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
+    requires(std::is_enum_v<T> && !HasToText<T>)
+    FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
     FormatArg(double value) : m_kind(Kind::Real), m_real(value) {}
     FormatArg(float value) : m_kind(Kind::Single), m_real(value) {}
     FormatArg(std::string_view text) : m_text(text) {}

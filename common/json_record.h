@@ -39,9 +39,7 @@ std::string JsonNameOf(std::string_view field) {
 template <class T>
 concept JsonOptional = std::same_as<T, std::optional<typename T::value_type>>;
 template <class T>
-concept JsonMap = requires {
-    typename T::mapped_type;
-};
+concept JsonMap = requires { typename T::mapped_type; };
 
 template <class T>
 void WriteJson(JsonWriter& out, const T& value) {

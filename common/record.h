@@ -14,7 +14,7 @@ namespace common {
 template <class R, class T>
 struct Field {
     std::string_view Name;
-    T R::*Member;
+    T R::* Member;
     using Type = T;
 };
 template <class R, class T>

@@ -18,9 +18,7 @@
 namespace common {
 
 template <class T>
-concept SharedPointer = requires {
-    requires std::same_as<T, std::shared_ptr<typename T::element_type>>;
-};
+concept SharedPointer = requires { requires std::same_as<T, std::shared_ptr<typename T::element_type>>; };
 
 class Value {
   public:
@@ -42,7 +40,8 @@ class Value {
     template <std::floating_point T>
     Value(T value) : m_data(double(value)) {}
     template <class T>
-    requires std::is_enum_v<T> Value(T value) : m_data(int64_t(value)) {}
+    requires std::is_enum_v<T>
+    Value(T value) : m_data(int64_t(value)) {}
     Value(const char* text) : m_data(std::string(text)) {}
     Value(std::string_view text) : m_data(std::string(text)) {}
     Value(std::string text) : m_data(std::move(text)) {}

@@ -21,7 +21,10 @@ class ByteWriter {
         m_bytes.append(reinterpret_cast<const char*>(std::data(values)), std::size(values) * sizeof *std::data(values));
     }
     template <class... Lists>
-    requires(sizeof...(Lists) > 1) void AddList(const Lists&... lists) { (AddList(lists), ...); }
+    requires(sizeof...(Lists) > 1)
+    void AddList(const Lists&... lists) {
+        (AddList(lists), ...);
+    }
     void Text(std::string_view text) { m_bytes += text; }
     void AddNamed(std::string_view text) { // length, then the text
         Add(int32_t(text.size()));
@@ -33,7 +36,10 @@ class ByteWriter {
         AddList(spec.Branches);
     }
     template <class... T>
-    requires(sizeof...(T) > 1) void Add(const T&... values) { (Add(values), ...); }
+    requires(sizeof...(T) > 1)
+    void Add(const T&... values) {
+        (Add(values), ...);
+    }
     const char* Data() const { return m_bytes.data(); }
     size_t Size() const { return m_bytes.size(); }
     void Clear() { m_bytes.clear(); }

@@ -22,7 +22,10 @@ constexpr size_t MaxPacketCount = 65535; // of bytes in a text or array
 class PacketWriter {
   public:
     template <class T>
-    requires(std::integral<T> || std::is_enum_v<T>) void Put(T value) { Raw(&value, sizeof value); }
+    requires(std::integral<T> || std::is_enum_v<T>)
+    void Put(T value) {
+        Raw(&value, sizeof value);
+    }
     void Put(const std::string& text) {
         if (text.size() >= MaxPacketCount) throw common::ArgumentError("A text is too long for a packet.");
         Put(uint16_t(text.empty() ? 0 : text.size() + 1));
@@ -62,7 +65,8 @@ class PacketReader {
     explicit PacketReader(std::span<const std::byte> in) : m_in(in) {}
 
     template <class T>
-    requires(std::integral<T> || std::is_enum_v<T>) void Get(T& value) {
+    requires(std::integral<T> || std::is_enum_v<T>)
+    void Get(T& value) {
         std::memcpy(&value, Take(sizeof value).data(), sizeof value);
     }
     void Get(bool& value) { value = Take(1)[0] == std::byte(1); }

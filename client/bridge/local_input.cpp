@@ -54,13 +54,13 @@ auto& s_slots = common::PerBattle<std::array<Slot, LocalInput::SlotCount>>();
 
 Slot* SlotAt(int slot) { return slot >= 0 && slot < LocalInput::SlotCount ? &s_slots[size_t(slot)] : nullptr; }
 template <class T>
-bool Set(int slot, T Slot::*field, T value) {
+bool Set(int slot, T Slot::* field, T value) {
     Slot* found = SlotAt(slot);
     if (found) found->*field = value;
     return found;
 }
 template <class T>
-T Get(int slot, T Slot::*field, T otherwise = T()) {
+T Get(int slot, T Slot::* field, T otherwise = T()) {
     const Slot* found = SlotAt(slot);
     return found ? found->*field : otherwise;
 }

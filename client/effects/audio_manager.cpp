@@ -16,8 +16,7 @@ using engine::AudioSource;
 COMPONENT(AudioManager, engine::Component, SetMusicVolume, SetSoundVolume, StopBGM, LuaTest)
 SCRIPT_TYPE(AudioManager)
     .Properties(SCRIPT_MEMBERS(AudioManager, Instance))
-    .Function(
-        "PlaySound", +[](AudioManager& manager, const std::string& path) { manager.PlaySound(path); });
+    .Function("PlaySound", +[](AudioManager& manager, const std::string& path) { manager.PlaySound(path); });
 
 void AudioManager::Init() {
     s_AudioObjPrefab = engine::TryLoad<engine::Object>(s_AudioObjPath);

@@ -26,8 +26,7 @@ class CameraAnimation : public engine::Component {
     }
     void DoMove(glm::vec3 start, glm::vec3 end, float seconds, int curveXIndex, int curveYIndex, int curveZIndex,
                 std::function<void()> callback = {}) {
-        DoMove(
-            start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
+        DoMove(start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
     }
     // The end is a function, since the target may move during the flight. Replaces a running flight, whose callback
     // isn't called.

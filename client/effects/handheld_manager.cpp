@@ -51,7 +51,6 @@ void HandheldManager::OnFrame() {
 }
 
 SCRIPT_TYPE(HandheldManager)
-    .Function(
-        "Haptic", +[](HandheldManager& hand, engine::Haptic preset) { hand.Haptic(preset); });
+    .Function("Haptic", +[](HandheldManager& hand, engine::Haptic preset) { hand.Haptic(preset); });
 
 } // namespace client

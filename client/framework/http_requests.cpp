@@ -356,8 +356,7 @@ SCRIPT_TYPE(BundleRequest).Properties(SCRIPT_MEMBERS(WebRequest, Url, Timeout)).
 SCRIPT_TYPE(AssetBundle).Functions(SCRIPT_MEMBERS(engine::AssetBundle, Names)).Function("Make", &Make);
 SCRIPT_TYPE(WebReply)
     .Properties(SCRIPT_MEMBERS(WebReply, Status, Body, ErrorText, IsSuccess))
-    .Function(
-        "Header", +[](WebReply& reply, const std::string& name) { return std::string(reply.Header(name)); });
+    .Function("Header", +[](WebReply& reply, const std::string& name) { return std::string(reply.Header(name)); });
 SCRIPT_TYPE(HTTPManager)
     .Property("Instance", &HTTPManager::Instance)
     .Property(
@@ -373,7 +372,6 @@ SCRIPT_TYPE(HTTPManager)
     .Function("DownloadFile", &DownloadFile)
     .Function("LoadStreamingTextAsset", &LoadStreamingTextAsset)
     .Function("DecodeResult", &DecodeResult)
-    .Function(
-        "EncodeParams", +[](const ScriptValue& form) { return HTTPManager::EncodeParams(FormOf(form)); });
+    .Function("EncodeParams", +[](const ScriptValue& form) { return HTTPManager::EncodeParams(FormOf(form)); });
 
 } // namespace client

@@ -202,7 +202,6 @@ SCRIPT_TYPE(ResManager)
     .Function(
         "InstantiateAsync", +[](ResManager& res, const std::string& key, std::function<void(engine::Object*)> callback,
                                 const std::string& owner) { res.InstantiateAsync(key, std::move(callback), owner); })
-    .Function(
-        "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
+    .Function("ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
 
 } // namespace client

@@ -115,8 +115,7 @@ SCRIPT_NAMESPACE(ReconnectInfo)
     .Functions(SCRIPT_MEMBERS(ReconnectInfo, Reset, Refresh))
     .Function(
         "IsValid", +[](const ReconnectInfo& info) { return info.IsValid(); })
-    .Function(
-        "ToString", +[](const ReconnectInfo& info) { return info.ToString(); });
+    .Function("ToString", +[](const ReconnectInfo& info) { return info.ToString(); });
 SCRIPT_NAMESPACE(TestUtils).Functions(SCRIPT_MEMBERS(TestUtils, SetUrl, SetData, PostAsync));
 
 } // namespace client

@@ -51,7 +51,6 @@ SCRIPT_TYPE(UILuaView)
     .Function(
         "Open",
         +[](std::shared_ptr<UILuaView> view, const std::string& root) { UIManager::Instance().OpenUI(view, root); })
-    .Function(
-        "Close", +[](UILuaView& view) { UIManager::Instance().CloseUI(&view); });
+    .Function("Close", +[](UILuaView& view) { UIManager::Instance().CloseUI(&view); });
 
 } // namespace client

@@ -15,7 +15,7 @@ bool UINewbieControl::Switch(const std::string& key, bool isOpen) {
     using namespace BattleNewbieData;
     using Self = UINewbieControl;
     static constexpr struct {
-        std::string Self::*Key;
+        std::string Self::* Key;
         BattleNewbieData::Switch Which;
     } switches[] = {{&Self::moveKey, ShowMove},
                     {&Self::moveTipKey, ShowMoveTip},

@@ -62,8 +62,7 @@ void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
     Object& made = (isWeapon ? m_weaponPool : m_propPool)->Take();
     made.MoveToFront(); // to the end of the list
     auto* item = made.Get<UIPropShowItem>();
-    item->InitData(
-        data, [this](UIPropShowItem& old) { RemoveNode(old); }, showTime, isWeapon);
+    item->InitData(data, [this](UIPropShowItem& old) { RemoveNode(old); }, showTime, isWeapon);
     m_itemList.push_back(item);
 }
 void UIPropShow::RemoveNode(UIPropShowItem& item) {

@@ -19,9 +19,8 @@ auto& g_isInRoom = common::PerBattle<bool>();
 
 // Signing out ends the search. The next player can't start a match until an open match connection is closed.
 [[maybe_unused]] const bool g_endsWithPlayer = [] {
-    common::OnLifetimeEnd(common::Lifetime::Player, [] {
-        g_flow = {HasConnection() ? MatchStep::Leaving : MatchStep::Idle, 0, 0};
-    });
+    common::OnLifetimeEnd(common::Lifetime::Player,
+                          [] { g_flow = {HasConnection() ? MatchStep::Leaving : MatchStep::Idle, 0, 0}; });
     return true;
 }();
 

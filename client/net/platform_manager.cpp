@@ -202,9 +202,7 @@ void IOSBridgeImpl::Login(Callback callback) {
             finish(credential.IsId ? LoginResult{true, "Ok", credential.IdentityToken}
                                    : LoginResult{false, "Unknown Error!", ""});
         },
-        [finish](int code, const std::string& reason) {
-            finish({false, Format("{0}: {1}", code, reason), ""});
-        });
+        [finish](int code, const std::string& reason) { finish({false, Format("{0}: {1}", code, reason), ""}); });
 }
 void IOSBridgeImpl::LogEvent(const std::string& eventName, const std::string& json) { Send("iOS", eventName, json); }
 void IOSBridgeImpl::Update() {

@@ -47,7 +47,7 @@ void ChestController::OnDestroy() {
 static ChestTempData Between(const ChestTempData& start, const ChestTempData& end, float t, float time) {
     const float part = std::clamp(std::clamp(t, 0.f, time) / time, 0.f, 1.f);
     ChestTempData now;
-    for (glm::vec3 ChestTempData::*field :
+    for (glm::vec3 ChestTempData::* field :
          {&ChestTempData::cameraPosition, &ChestTempData::cameraAngles, &ChestTempData::bgPosition,
           &ChestTempData::bgAngles, &ChestTempData::bgScale, &ChestTempData::boxPosition, &ChestTempData::boxAngles,
           &ChestTempData::boxScale})

@@ -199,7 +199,7 @@ void GUIInfo::DrawPasses(float y) {
     const bool hasShadows = graphics.EnableShadows();
     if (row.Button(hasShadows ? "Hide shadows" : "Show shadows")) graphics.SetEnableShadows(!hasShadows);
     struct Pass {
-        bool GraphicsController::*IsOn;
+        bool GraphicsController::* IsOn;
         const char *Off, *On;
     };
     static constexpr Pass passes[] = {

@@ -168,8 +168,7 @@ static float Part(int32_t score, int32_t low, int32_t high) { return float(score
 void UIResultAnimationMastery::PlayWithin(int32_t level) {
     const int32_t from = m_masteryScore, to = from + m_val;
     if (level >= LobbyAssetConfig::TotalLevel())
-        return Run(
-            {1, 1, from, to, masteryAnimationTime}, [this] { Finish(); }, true);
+        return Run({1, 1, from, to, masteryAnimationTime}, [this] { Finish(); }, true);
     const int32_t low = LobbyAssetConfig::GetLevelScore(level), high = LobbyAssetConfig::GetLevelScore(level + 1);
     Run({Part(from, low, high), Part(to, low, high), from - low, to - low, masteryAnimationTime}, [this] { Finish(); });
 }
@@ -189,8 +188,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
             [this, second] {
                 LevelReached.Play();
                 UpdateLevelData(m_masteryScore + m_val, true);
-                Run(
-                    second, [this] { Finish(); }, true);
+                Run(second, [this] { Finish(); }, true);
             },
             true);
     }

@@ -115,8 +115,7 @@ SCRIPT_NAMESPACE(GameData)
         "SetHeroLevel", +[](int32_t value) { GameData::HeroLevel = value; })
     .Function(
         "SetMasteryLevel", +[](int32_t value) { GameData::MasteryLevel = value; })
-    .Function(
-        "SetTotalStars", +[](int32_t value) { GameData::TotalStars = value; });
+    .Function("SetTotalStars", +[](int32_t value) { GameData::TotalStars = value; });
 
 SCRIPT_NAMESPACE(Settings) // settings stored on this device
     .Function("ServerKey", &GameSetting::ServerKey)

@@ -15,14 +15,14 @@ struct Pictures {
         ByKey.Fill(table.sprites, &AssetGameSprite2::key, "BattleAssetConfig.sprites.key");
     }
 };
-template <std::vector<AssetGameModel> BattleAssetConfig::*List>
+template <std::vector<AssetGameModel> BattleAssetConfig::* List>
 struct Models {
     RowIndex<std::string, AssetGameModel> ByKey;
     void Build(BattleAssetConfig& table) {
         ByKey.Fill(table.*List, &AssetGameModel::key, NameIn(table, table.*List) + ".key");
     }
 };
-template <std::vector<AssetGameModel> BattleAssetConfig::*List>
+template <std::vector<AssetGameModel> BattleAssetConfig::* List>
 const ModelAsset& ModelOf(const std::string& key) {
     return IndexOf<Models<List>, BattleAssetConfig>().ByKey.Get(key).model;
 }

@@ -16,7 +16,7 @@ struct MapTexts {
     }
 };
 
-const engine::Sprite* MapSprite(const std::string& sceneName, SpriteAsset AssetMapData::*which) {
+const engine::Sprite* MapSprite(const std::string& sceneName, SpriteAsset AssetMapData::* which) {
     return LoadNamed(MultilingualAssetConfig::Instance().GetMap2Data(sceneName).*which);
 }
 

@@ -23,7 +23,7 @@ struct SeasonLevels {
 };
 const SeasonLevels& AllSeasonLevels() { return IndexOf<SeasonLevels, SeasonAssetConfig>(); }
 
-void Sum(std::vector<SeasonBuyAssetData>& sums, int32_t after, int32_t until, int32_t SeasonAssetData::*prizeId) {
+void Sum(std::vector<SeasonBuyAssetData>& sums, int32_t after, int32_t until, int32_t SeasonAssetData::* prizeId) {
     sums.clear();
     for (const SeasonAssetData& row : SeasonAssetConfig::GetLevels()) {
         if (row.level <= after || row.level > until) continue;

@@ -6,7 +6,7 @@ namespace client {
 CLIENT_TABLE(SquadAssetConfig)
 
 template <class T>
-static const T* At(std::vector<engine::Asset<T>> SquadAssetConfig::*list, int32_t index) {
+static const T* At(std::vector<engine::Asset<T>> SquadAssetConfig::* list, int32_t index) {
     const auto& assets = SquadAssetConfig::Instance().*list;
     if (index < 0 || size_t(index) >= assets.size()) throw common::ArgumentOutOfRangeError("index");
     return LoadNamed(assets[size_t(index)]);

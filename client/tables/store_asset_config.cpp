@@ -16,7 +16,7 @@ namespace {
 template <class Row>
 using Rows = StoreAssetConfig::Rows<Row>;
 
-template <class Row, class Key, std::vector<Row> StoreAssetConfig::*List, Key Row::*Field>
+template <class Row, class Key, std::vector<Row> StoreAssetConfig::* List, Key Row::* Field>
 struct ByKey {
     RowIndex<Key, Row> Index;
     void Build(StoreAssetConfig& table) { Index.Fill(table.*List, Field, NameIn(table, table.*List)); }
@@ -69,7 +69,7 @@ void Prepare(AssetStorePackTabData& pack) {
         pack.attachmentList.push_back({int32_t(numbers[i]), int32_t(numbers[i + 1]), numbers[i + 2]});
 }
 
-template <class Row, std::vector<Row> StoreAssetConfig::*List>
+template <class Row, std::vector<Row> StoreAssetConfig::* List>
 struct Tab {
     RowIndex<int32_t, Row> ById;
     Rows<Row> Shown, Current;

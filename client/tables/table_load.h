@@ -48,7 +48,7 @@ void TakeTable(const T* asset) {
     loaded.Table = std::make_unique<T>(*asset);
     ++loaded.Version;
     ResManager::Instance().ReleaseAsset(T::Path);
-    if constexpr (requires(T & table) { table.Init(); }) loaded.Table->Init();
+    if constexpr (requires(T& table) { table.Init(); }) loaded.Table->Init();
 }
 
 template <class T>
@@ -143,7 +143,7 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
         m_field = field;
         AddUnique<Key, const Row*>(*this, key, &row, field);
     }
-    void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) {
+    void Fill(const std::vector<Row>& rows, Key Row::* key, std::string_view field) {
         for (const Row& row : rows) Add(row.*key, row, field);
     }
     const Row* Find(const Key& key) const { // null: not found
@@ -165,7 +165,7 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
 
 // The first row with that value, or an empty record.
 template <class Row, class Value>
-const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto Row::*field) {
+const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto Row::* field) {
     for (const Row& row : rows)
         if (row.*field == value) return row;
     return EmptyRow<Row>();

@@ -186,7 +186,7 @@ void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
 
 // Dead teammates open no buildings, except for the followed one.
 template <class View>
-static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref<View>> RoomData::*list) {
+static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref<View>> RoomData::* list) {
     for (View* view : View::BuildingViews) {
         const bool isInside = std::any_of(teamList.begin(), teamList.end(), [&](EntityHandle entity) {
             const RoomData* data = RoomData::GetData(entity);

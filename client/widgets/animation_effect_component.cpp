@@ -65,7 +65,7 @@ int AnimationEffectComponent::GetMaxDurationIndex(const TweenAnimationProperty& 
     return longest;
 }
 
-static int Last(const std::vector<TweenAnimationProperty>& steps, bool TweenAnimationProperty::*isOn) {
+static int Last(const std::vector<TweenAnimationProperty>& steps, bool TweenAnimationProperty::* isOn) {
     for (size_t i = steps.size(); i-- > 0;)
         if (steps[i].*isOn) return int(i);
     return -1;

@@ -60,7 +60,7 @@ void DuvButton::SetUpAnimation() {
         m_ad->SetAudioClip(engine::FindSound(sound), m_AudioVolume);
     }
     const bool hasOwn = normalClip.IsSet(); // the whole set of clips is overridden together
-    auto choose = [hasOwn](const ClipAsset& own, ClipAsset ResourceAssetConfig::*shared) {
+    auto choose = [hasOwn](const ClipAsset& own, ClipAsset ResourceAssetConfig::* shared) {
         return hasOwn ? engine::FindClip(own.Path) : SharedClip(shared);
     };
     if (auto* before = Owner().Get<AnimationController>()) before->Destroy();

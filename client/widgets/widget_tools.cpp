@@ -23,11 +23,11 @@ engine::Tween TweenLocalPosition(engine::Object& object, glm::vec2 to, float sec
     return engine::TweenPosition(object, glm::vec3(place, 0), seconds);
 }
 
-engine::ClipRef SharedClip(ClipAsset ResourceAssetConfig::*clip) {
+engine::ClipRef SharedClip(ClipAsset ResourceAssetConfig::* clip) {
     const ResourceAssetConfig* table = ResourceAssetConfig::TryInstance();
     return table ? engine::FindClip((table->*clip).Path) : nullptr;
 }
-engine::ClipRef ChooseClip(const ClipAsset& own, ClipAsset ResourceAssetConfig::*shared) {
+engine::ClipRef ChooseClip(const ClipAsset& own, ClipAsset ResourceAssetConfig::* shared) {
     return own.IsSet() ? engine::FindClip(own.Path) : SharedClip(shared);
 }
 

@@ -166,10 +166,14 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
                      ObjectPoolItemType itemType = ObjectPoolItemType::Temporary, int32_t valid = REF_IDLE);
     void RecycleItem(const T& item, const P&... param, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary);
     void RecycleItem(const ItemRef& itemRef, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary,
-                     int32_t valid = REF_IDLE) requires(HasParam) {
+                     int32_t valid = REF_IDLE)
+    requires(HasParam)
+    {
         RecycleItem(itemRef, P()..., itemType, valid);
     }
-    void RecycleItem(const T& item, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary) requires(HasParam) {
+    void RecycleItem(const T& item, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary)
+    requires(HasParam)
+    {
         RecycleItem(item, P()..., itemType);
     }
     // Adds an item without a slot to the pool, or disposes of it. False: disposed of, and it wasn't in LookupDispose.

@@ -301,7 +301,7 @@ AssetType& EmptyAssetType<Object>() {
 static std::unique_ptr<TextAsset> ReadText(const std::string& key) {
     return std::make_unique<TextAsset>(TextAsset{common::ReadFile(common::ContentFile(key))});
 }
-[[maybe_unused]] static const bool IsTextKnown = AddAssetReader<TextAsset>(
-    &ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);
+[[maybe_unused]] static const bool IsTextKnown =
+    AddAssetReader<TextAsset>(&ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);
 
 } // namespace engine

@@ -303,8 +303,7 @@ int CallFrom(lua_State* lua, int first, Fn&& call) {
     return [&]<size_t... I>(std::index_sequence<I...>) {
         std::tuple<Argument<A>...> args{Argument<A>(lua, first + int(I))...};
         return PushResult<R>(lua, [&]() -> R { return call(std::get<I>(args).Get()...); });
-    }
-    (std::index_sequence_for<A...>());
+    }(std::index_sequence_for<A...>());
 }
 
 template <class C>
@@ -407,7 +406,8 @@ class ScriptType {
         return *this;
     }
     template <class C, class V>
-    requires(!std::is_function_v<V>) ScriptType& Field(std::string name, V C::*field) {
+    requires(!std::is_function_v<V>)
+    ScriptType& Field(std::string name, V C::* field) {
         BoundMember& member = m_type->Members[std::move(name)];
         member.Get = [field](lua_State* lua) {
             T& self = detail::SelfAt<T>(lua);

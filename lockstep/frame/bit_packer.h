@@ -40,7 +40,8 @@ class BitPacker {
         value = v != 0;
     }
     template <class T>
-    requires(std::integral<T> || std::is_enum_v<T>) void Serialize(T& value) {
+    requires(std::integral<T> || std::is_enum_v<T>)
+    void Serialize(T& value) {
         uint64_t v = uint64_t(value);
         if constexpr (sizeof(T) < 8) v &= (uint64_t(1) << (sizeof(T) * 8)) - 1;
         Bits(v, sizeof(T) * 8);
@@ -54,7 +55,10 @@ class BitPacker {
     void Serialize(std::string& text);             // 32-bit length in bytes, then UTF-8
     void Serialize(std::vector<std::byte>& bytes); // 32-bit length, then the bytes
     template <class... T>
-    requires(sizeof...(T) > 1) void Serialize(T&... values) { (Serialize(values), ...); }
+    requires(sizeof...(T) > 1)
+    void Serialize(T&... values) {
+        (Serialize(values), ...);
+    }
     // Length prefix of a list. When reading, it is checked against the data that are left, as each element takes at
     // least minBits: a short message can't cause a large allocation.
     int32_t Count(size_t count, size_t minBits);

@@ -321,7 +321,7 @@ class FrameCore {
 
     // Calls the handlers of a signal, in the order of the systems.
     template <class Member, class... Args>
-    void Raise(Member SignalHandlers::*signal, Args&&... args) {
+    void Raise(Member SignalHandlers::* signal, Args&&... args) {
         for (const auto& system : m_context.Systems())
             if (system->Signals.*signal && SystemIsEnabledInHierarchy(*system))
                 Guard(*system, [&] { (system->Signals.*signal)(*this, args...); });

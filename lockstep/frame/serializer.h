@@ -64,9 +64,7 @@ class StateSerializer {
 
 // Types with custom serialization, such as tagged unions.
 template <class T>
-concept SerializesItself = requires(T& v, StateSerializer& s) {
-    v.Serialize(s);
-};
+concept SerializesItself = requires(T& v, StateSerializer& s) { v.Serialize(s); };
 
 namespace detail {
 template <class T>

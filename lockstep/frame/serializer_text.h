@@ -12,9 +12,8 @@ int32_t HashOf(const T& value) {
         constexpr size_t count = T::WithFields([](auto... f) { return sizeof...(f); });
         std::array<std::pair<std::string_view, int32_t>, count> hashes;
         size_t i = 0;
-        common::ForEachField(value, [&](std::string_view name, const auto& field) {
-            hashes[i++] = {name, HashOf(field)};
-        });
+        common::ForEachField(value,
+                             [&](std::string_view name, const auto& field) { hashes[i++] = {name, HashOf(field)}; });
         std::sort(hashes.begin(), hashes.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
         uint32_t hash = uint32_t(T::HashSeed);
         for (const auto& h : hashes) hash = hash * 31 + uint32_t(h.second);

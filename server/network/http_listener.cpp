@@ -69,7 +69,7 @@ Response FileOf(const std::string& name) { // null: no such file
     static std::mutex lock;
     static std::map<std::array<int64_t, 4>, std::weak_ptr<MHD_Response>> all;
     const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    struct stat about {};
+    struct stat about{};
     if (file < 0 || fstat(file, &about) != 0) return nullptr;
     const std::lock_guard guard(lock);
     std::erase_if(all, [](const auto& each) { return each.second.expired(); });

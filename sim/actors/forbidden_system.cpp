@@ -7,7 +7,7 @@ namespace sim::ForbiddenSystem {
 namespace {
 
 // Counters by ForbiddenType, beginning with Move.
-constexpr int32_t Forbidden::*Counters[] = {
+constexpr int32_t Forbidden::* Counters[] = {
     &Forbidden::Move,           &Forbidden::Rotate,          &Forbidden::Aim,          &Forbidden::Attack,
     &Forbidden::ReloadBullet,   &Forbidden::SwitchWeapon,    &Forbidden::ActiveSkills, &Forbidden::PassiveSkills,
     &Forbidden::ReplenishBlood, &Forbidden::UseTacticalProp, &Forbidden::Pick,

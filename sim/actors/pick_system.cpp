@@ -19,7 +19,7 @@ namespace sim {
 namespace {
 
 bool CanPickIn(CombatState state) {
-    static constexpr bool PickableState::*Flags[] = {
+    static constexpr bool PickableState::* Flags[] = {
         &PickableState::Idle,     &PickableState::Aim,    &PickableState::Attack,         &PickableState::Reload,
         &PickableState::Throwing, &PickableState::Switch, &PickableState::ReplenishBlood, &PickableState::Pick,
         &PickableState::Spell,    &PickableState::Fall,   &PickableState::Death,          &PickableState::PreSpell,

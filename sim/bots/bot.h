@@ -38,7 +38,7 @@ struct Bot {
 
     // The value that an AI function has stored for the bot, which must have an AIAgent. Valid until the next call.
     template <class T>
-    T& Remembered(FrameDictionaryRef<int64_t, T> AIFrameControlNode::*memory, AssetId function,
+    T& Remembered(FrameDictionaryRef<int64_t, T> AIFrameControlNode::* memory, AssetId function,
                   const T& initial) const {
         FrameDictionaryRef<int64_t, T>& ref = View->Get<AIAgent>(Self).FrameControlNodeData.*memory;
         if (!ref) View->Allocate(ref);

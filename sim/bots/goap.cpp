@@ -153,7 +153,7 @@ void GOAPRoot::Loaded(AssetRegistry& assets) {
 namespace {
 
 template <class T>
-void Gather(ThreadFrameView frame, const GOAPAgent& agent, std::vector<T> GOAPRoot::*part, std::vector<T>& all) {
+void Gather(ThreadFrameView frame, const GOAPAgent& agent, std::vector<T> GOAPRoot::* part, std::vector<T>& all) {
     all.clear();
     for (const AssetRefGOAPRoot& link : agent.Roots)
         if (const GOAPRoot* root = link.IsValid() ? frame->Assets().Find<GOAPRoot>(link) : nullptr)

@@ -8,7 +8,7 @@
 namespace sim::FilterSystem {
 namespace {
 
-constexpr FrameDictionaryRef<int32_t, int32_t> FilterContainer::*Dictionaries[] = {
+constexpr FrameDictionaryRef<int32_t, int32_t> FilterContainer::* Dictionaries[] = {
     &FilterContainer::AvatarFilterDict,  &FilterContainer::HarmFilterDict,  &FilterContainer::PickCostFilterDict,
     &FilterContainer::RecoverFilterDict, &FilterContainer::SdVarFilterDict, &FilterContainer::TacFilterDict,
     &FilterContainer::WeaponFilterDict};

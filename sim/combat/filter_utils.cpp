@@ -35,7 +35,7 @@ void ChangeCount(Frame& frame, Held held, int32_t id, bool isAdd) {
 
 // Sum of the entity's modifiers of one kind; empty without a FilterContainer.
 template <class Filter, class Applies>
-FilterTerms Sum(ThreadFrameView frame, EntityHandle entity, Held FilterContainer::*held,
+FilterTerms Sum(ThreadFrameView frame, EntityHandle entity, Held FilterContainer::* held,
                 const Filter& (*find)(int32_t id), const Applies& applies) {
     FilterTerms terms;
     if (const FilterContainer* container = frame->TryGet<FilterContainer>(entity))

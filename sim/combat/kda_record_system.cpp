@@ -21,8 +21,8 @@ namespace sim::KdaRecordSystem {
 namespace {
 
 using WeaponMap = FrameDictionaryRef<int32_t, int32_t>;
-constexpr WeaponMap KdaRecord::*WeaponMaps[] = {&KdaRecord::WeaponAttackMap, &KdaRecord::WeaponHarmMap,
-                                                &KdaRecord::WeaponHitMap, &KdaRecord::WeaponKillMap};
+constexpr WeaponMap KdaRecord::* WeaponMaps[] = {&KdaRecord::WeaponAttackMap, &KdaRecord::WeaponHarmMap,
+                                                 &KdaRecord::WeaponHitMap, &KdaRecord::WeaponKillMap};
 
 using Counter = int32_t KdaRecordData::*;
 // Counters of damage and kills for each class of weapon, indexed by WeaponHarmType.
@@ -47,7 +47,7 @@ void Count(KdaRecordData& data, const Counter (&counters)[8], WeaponHarmType typ
     if (type > WeaponHarmType::Default && type <= WeaponHarmType::SpecialGun) data.*counters[int32_t(type)] += val;
 }
 
-void AddToMap(ThreadFrameView frame, EntityHandle entity, WeaponMap KdaRecord::*map, int32_t weaponId, int32_t val) {
+void AddToMap(ThreadFrameView frame, EntityHandle entity, WeaponMap KdaRecord::* map, int32_t weaponId, int32_t val) {
     KdaRecord* record = frame->TryGet<KdaRecord>(entity);
     if (!record || weaponId == 0) return;
     FrameDictionary<int32_t, int32_t> counts = frame->Resolve(record->*map);

@@ -8,8 +8,8 @@ namespace sim {
 namespace {
 
 struct Cue {
-    int32_t SquadFlag::*Number;
-    FixedVector2 SquadFlag::*Point;
+    int32_t SquadFlag::* Number;
+    FixedVector2 SquadFlag::* Point;
 };
 constexpr Cue Cues[] = {{&SquadFlag::HelpNumber, &SquadFlag::HelpPoint},
                         {&SquadFlag::WarnNumber, &SquadFlag::WarnPoint},

@@ -10,11 +10,11 @@ namespace sim {
 namespace ParamUtils {
 namespace {
 
-int32_t Get(ThreadFrameView frame, EntityHandle entity, int32_t ParamContainer::*field) {
+int32_t Get(ThreadFrameView frame, EntityHandle entity, int32_t ParamContainer::* field) {
     const ParamContainer* params = frame->TryGet<ParamContainer>(entity);
     return params ? params->*field : 0;
 }
-int32_t Change(ThreadFrameView frame, EntityHandle entity, int32_t ParamContainer::*field, int32_t val, bool isAdd,
+int32_t Change(ThreadFrameView frame, EntityHandle entity, int32_t ParamContainer::* field, int32_t val, bool isAdd,
                int32_t least) {
     ParamContainer* params = frame->TryGet<ParamContainer>(entity);
     if (!params) return 0;

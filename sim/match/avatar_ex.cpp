@@ -28,7 +28,7 @@ namespace {
 
 // Reads a component's field, or `missing` if the entity has no such component.
 template <class Component, class T, class Result = T>
-Result Read(ThreadFrameView frame, EntityHandle entity, T Component::*field, Result missing = {}) {
+Result Read(ThreadFrameView frame, EntityHandle entity, T Component::* field, Result missing = {}) {
     const Component* component = frame->TryGet<Component>(entity);
     return component ? Result(component->*field) : missing;
 }

@@ -95,17 +95,17 @@ EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHa
                               PeculiarType peculiarType, int32_t eliminateMark, bool isShowLog) {
     const EnvEntityInfo* known = CachedEntityInfo(frame, self, target, stealthType, peculiarType, true);
     if (!known) return {};
-    return Nearest(
-        frame, *known, target, searchType, eliminateMark, isShowLog,
-        [&](EntityHandle entity, FixedNum distance, FixedNum best, bool isLogged) {
-            bool isIn = AvatarEx::CheckInRectRange(frame, target, entity, {searchLength, 0, searchWidth}, isLogged);
-            if (isLogged)
-                LogAI(true,
-                      "[Entity_{0}]GOAP: [{1}]GetNearestTargetInRect Player->{2}, InRect->{3}, "
-                      "Distance->{4}, Nearest->{5}",
-                      self.Index, target.Index, entity.Index, isIn, FixedMath::Sqrt(distance), best);
-            return isIn;
-        });
+    return Nearest(frame, *known, target, searchType, eliminateMark, isShowLog,
+                   [&](EntityHandle entity, FixedNum distance, FixedNum best, bool isLogged) {
+                       bool isIn =
+                           AvatarEx::CheckInRectRange(frame, target, entity, {searchLength, 0, searchWidth}, isLogged);
+                       if (isLogged)
+                           LogAI(true,
+                                 "[Entity_{0}]GOAP: [{1}]GetNearestTargetInRect Player->{2}, InRect->{3}, "
+                                 "Distance->{4}, Nearest->{5}",
+                                 self.Index, target.Index, entity.Index, isIn, FixedMath::Sqrt(distance), best);
+                       return isIn;
+                   });
 }
 
 int32_t GetNearEnemiesCount(ThreadFrameView frame, EntityHandle self, EntityHandle target, StealthType stealthType,

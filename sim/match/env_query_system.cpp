@@ -30,7 +30,7 @@ namespace {
 
 // Limits the results per character: a modified client could request an unlimited number of different queries.
 template <class Answer>
-bool HasRoom(ThreadFrameView frame, EntityHandle entity, FrameDictionaryRef<int32_t, Answer> EnvInfo::*answers,
+bool HasRoom(ThreadFrameView frame, EntityHandle entity, FrameDictionaryRef<int32_t, Answer> EnvInfo::* answers,
              int32_t queryId) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return false;

@@ -42,7 +42,7 @@ const std::multimap<std::string, int32_t>& RowsOf(const std::string& table) {
     const common::JsonDocument document = common::JsonDocument::Load(file);
     for (const JsonValue& list : document.Root())
         for (const JsonValue& row : list)
-            if (const JsonValue* name = row.Find("Name"), *id = row.Find("Id"); name && id)
+            if (const JsonValue *name = row.Find("Name"), *id = row.Find("Id"); name && id)
                 rows.Ids.emplace(name->AsText(), int32_t(id->AsInt(INT32_MIN, INT32_MAX)));
     return read.insert_or_assign(file, std::move(rows)).first->second.Ids;
 }

@@ -15,11 +15,11 @@ TABLE_ASSET(AbilityConfig)
 
 bool AbilitySpellState::Allows(CombatState state, bool other) const {
     using S = AbilitySpellState;
-    static constexpr bool S::*Fields[] = {
+    static constexpr bool S::* Fields[] = {
         &S::Idle, &S::Aim, &S::Attack, &S::Reload, &S::Throwing, &S::Switch, &S::ReplenishBlood,
         &S::Pick, nullptr, &S::Fall,   nullptr,    nullptr,      &S::Ghost};
     static_assert(int(CombatState::Ghost) + 1 == std::size(Fields));
-    const bool S::*field = uint32_t(state) < std::size(Fields) ? Fields[uint32_t(state)] : nullptr;
+    const bool S::* field = uint32_t(state) < std::size(Fields) ? Fields[uint32_t(state)] : nullptr;
     return field ? this->*field : other;
 }
 

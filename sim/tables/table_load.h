@@ -131,7 +131,7 @@ class TableIndex {
 
 // Indexes the rows by key and calls `complete` for each. Throws if a key occurs twice.
 template <class T, class K, class R, class Table, class Fn>
-TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::*key, Fn&& complete) {
+TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::* key, Fn&& complete) {
     TableIndex<T, K> index(table);
     for (T& record : records) try {
             LoadingField = &(record.*key);
@@ -143,13 +143,13 @@ TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>&
     return index;
 }
 template <class T, class K, class R, class Table>
-TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::*key) {
+TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::* key) {
     return BuildIndex(table, records, key, [](T&) {});
 }
 
 // Rows of a table; empty if the table isn't loaded.
 template <class Table, class T>
-const std::vector<T>& RecordsOf(const std::shared_ptr<const Table>& table, std::vector<T> Table::*records) {
+const std::vector<T>& RecordsOf(const std::shared_ptr<const Table>& table, std::vector<T> Table::* records) {
     static const std::vector<T> none;
     return table ? (*table).*records : none;
 }

@@ -55,7 +55,9 @@ TEST(Fury, EachKillRestartsIt) {
 }
 
 TEST(Fury, AKillDoesNotReduceAnAbilitysFury) {
-    const struct { int Hero, Fury, Ticks; } cases[] = {{1002, 250, 300}, {1008, 270, 390}};
+    const struct {
+        int Hero, Fury, Ticks;
+    } cases[] = {{1002, 250, 300}, {1008, 270, 390}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Hero);
         FuriousHero hero(each.Hero);

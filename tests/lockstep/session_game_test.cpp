@@ -67,9 +67,8 @@ class SessionGame : public testing::Test {
     void SetUp() override {
         Begin(true);
         SimEventDispatcher::Subscribe<EventStep>(this, [this](EventStep& e) { Heard.push_back({e.Tick, e.Value}); });
-        SimEventDispatcher::Subscribe<EventJump>(this, [this](EventJump& e) {
-            Heard.push_back({e.Tick, 100 + e.Value});
-        });
+        SimEventDispatcher::Subscribe<EventJump>(this,
+                                                 [this](EventJump& e) { Heard.push_back({e.Tick, 100 + e.Value}); });
         GameFrame::Done = {};
     }
     void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }

@@ -400,7 +400,7 @@ int Run(int count, char** texts) {
 } // namespace client
 
 int main(int count, char** texts) {
-    struct sigaction hang {};
+    struct sigaction hang{};
     hang.sa_sigaction = &client::Hang;
     hang.sa_flags = SA_SIGINFO | SA_RESTART;
     sigaction(SIGUSR1, &hang, nullptr);

@@ -144,10 +144,7 @@ std::vector<Scene> Scenes() {
         {.Name = "throw",
          .Seconds = 3.2f,
          .Foe = {0, 0, 5},
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Prop, {0, -48}, i, 1, 6);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Prop, {0, -48}, i, 1, 6); }},
         {.Name = "acts", // throws, switches weapons, shoots in two directions, switches back, rolls
          .Seconds = 8,
          .Foe = {9, 0, 3},
@@ -175,26 +172,17 @@ std::vector<Scene> Scenes() {
                  frame.Get<sim::WeaponContainer>(self).Default = {};
                  sim::WeaponUtils::AddWeapon(frame, self, 11001, 1100, -1, false); // fists
              },
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Attack, {0, -70}, i, 3, 25);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 25); }},
         {.Name = "run",
          .At = {-8, 0, 12},
          .Foe = aside,
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Move, {70, 0}, i, 1, 20);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 20); }},
         {.Name = "breath", // runs until the stamina is used up
          .Seconds = 6,
          .At = {-8, 0, 12},
          .Foe = aside,
          .Prepare = [](sim::Frame& frame) { frame.Get<sim::Avatar>(client::CameraFollow::Self()).Vigor = 12; },
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Move, {70, 0}, i, 1, 30);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 30); }},
         {.Name = "box",
          .Map = "Harbour",
          .Seconds = 4,
@@ -212,10 +200,7 @@ std::vector<Scene> Scenes() {
          .Seconds = 0.6f,
          .Foe = aside,
          .Prepare = DrawSubmachineGun,
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Attack, {0, -70}, i, 1, 25);
-             },
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 1, 25); },
          .Every = 1},
         {.Name = "reload",
          .Foe = aside,
@@ -234,10 +219,7 @@ std::vector<Scene> Scenes() {
          .At = {0, 0, 0},
          .HoldsFoes = true,
          .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Attack, {0, -70}, i, 1, 8);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 1, 8); }},
         {.Name = "watch",  // the player falls, and watches two others
          .Map = "Harbour", // where nobody respawns
          .Players = 5,
@@ -299,37 +281,25 @@ std::vector<Scene> Scenes() {
         {.Name = "line", // the hero pulls an enemy to herself
          .Foe = {0, 0, 6},
          .HoldsFoes = true,
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Ability, {0, -60}, i, 3, 6);
-             },
+         .Act = [](int i, sim::Frame&) { Push(Ability, {0, -60}, i, 3, 6); },
          .Every = 1,
          .Hero = 6},
         {.Name = "missed", // the ability that pulls an enemy, without a target
          .Seconds = 2,
          .Foe = aside,
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Ability, {45, -45}, i, 3, 6);
-             },
+         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
          .Hero = 6},
         {.Name = "pot", // Marit places her lobster pot
          .Seconds = 2,
          .Foe = aside,
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Ability, {45, -45}, i, 3, 6);
-             },
+         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
          .Hero = 4},
         {.Name = "hoard", // the boss's chest bursts
          .Map = "Harbour",
          .Seconds = 4,
          .At = {0, 0, 27},
          .Foe = far,
-         .Prepare =
-             [](sim::Frame& frame) {
-                 sim::PropBoxUtils::GeneratePropBox(frame, {0, 0, 28}, 6, {}, 0);
-             },
+         .Prepare = [](sim::Frame& frame) { sim::PropBoxUtils::GeneratePropBox(frame, {0, 0, 28}, 6, {}, 0); },
          .Every = 4},
         {.Name = "lids", // Osvald's lids stop an enemy's bullets
          .Seconds = 2.4f,
@@ -353,10 +323,7 @@ std::vector<Scene> Scenes() {
          .Foe = {0, 0, 3},
          .HoldsFoes = true,
          .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Attack, {0, -70}, i, 3, 12);
-             }},
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 12); }},
         {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6}, .Foe = far},
         {.Name = "costume", .Map = "Harbour", .Seconds = 5, .At = {-58, 0, -61}, .Foe = far},
         {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73}, .Foe = far},
@@ -389,10 +356,7 @@ std::vector<Scene> Scenes() {
                      centre + direction * (circle.CurrRadius - 12);
                  client::GameData::BattleOpenPoisonTip = true; // the tip for beginners
              },
-         .Act =
-             [](int i, sim::Frame&) {
-                 Push(Move, {-70, 0}, i, 60, 90);
-             },
+         .Act = [](int i, sim::Frame&) { Push(Move, {-70, 0}, i, 60, 90); },
          .Wait = 2160},
     };
 }

@@ -624,13 +624,9 @@ TEST_F(Touches, ReleasingTheMouseButtonAnywhereEndsFiring) {
                  {"out of the window", outside},
                  {"over another button", PlaceOf({0, Down, 1, "Reload"})},
                  {"over the sticks", stick},
-                 {"the bag is opened", ground,
-                  [&] {
-                      Replay({{0, Down, 3, "Bag"}, {1, Up, 3, "Bag"}});
-                  }},
-                 {"a finger on the same stick", ground, [&] {
-                      Replay({{0, Down, 3, "AttackStick"}, {1, Up, 3, "AttackStick"}});
-                  }}};
+                 {"the bag is opened", ground, [&] { Replay({{0, Down, 3, "Bag"}, {1, Up, 3, "Bag"}}); }},
+                 {"a finger on the same stick", ground,
+                  [&] { Replay({{0, Down, 3, "AttackStick"}, {1, Up, 3, "AttackStick"}}); }}};
     for (const vec2 from : {ground, stick})
         for (const auto& each : cases) {
             Mouse(SDL_MOUSEMOTION, from);

@@ -152,7 +152,7 @@ struct PlatformSignInTest : RunningClient {
     PlatformSignInTest() : RunningClient({.AdminKey = "k", .PlatformSignIn = true}) {}
 };
 TEST_F(PlatformSignInTest, PhonesReturnToTheAccountOfTheirPlatform) {
-    for (bool PlatformManager::*phone : {&PlatformManager::isAndroid, &PlatformManager::isIOS}) {
+    for (bool PlatformManager::* phone : {&PlatformManager::isAndroid, &PlatformManager::isIOS}) {
         PlatformManager::Instance().*phone = true;
         std::set<int32_t> users;
         for (int i = 0; i < 2; ++i) {

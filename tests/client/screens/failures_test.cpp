@@ -320,8 +320,7 @@ TEST_F(FailureTest, BattlesAgainstBotsNeedNoServer) {
 
 TEST_F(FailureTest, ABattleClosesTheLobbysDialogs) {
     std::optional<bool> answer;
-    UIMessageController::Instance().LuaShowQuestionBox(
-        "Settings_Logout", [&](bool isYes) { answer = isYes; }, "", "");
+    UIMessageController::Instance().LuaShowQuestionBox("Settings_Logout", [&](bool isYes) { answer = isYes; }, "", "");
     UIDialogController::Instance().ShowDialog("Settings_Logout",
                                               UIDialogController::Call([] { ADD_FAILURE() << "not confirmed"; }));
     Press("Play");

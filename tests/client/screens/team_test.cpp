@@ -214,8 +214,7 @@ TEST_F(TeamTest, OthersHearThePlayerOnlyWithConsent) {
     EXPECT_TRUE(Await([&] { return !mic.IsMuted && Any("OpenMicrophone"); })) << Log;
     EXPECT_FALSE(Reads(Localized("Voice_Ask")));
     Draw("29n-open-microphone");
-    UIDialogController::Instance().ShowDialog(
-        "Set_Popup_Logout", [] {}, UIDialogController::Confirm);
+    UIDialogController::Instance().ShowDialog("Set_Popup_Logout", [] {}, UIDialogController::Confirm);
     EXPECT_TRUE(Until([] { return IsReached(*Any("OpenMicrophone")); })) << "also above questions";
     Tap(*Any("OpenMicrophone"));
     EXPECT_TRUE(Until([&] { return mic.IsMuted && !Any("OpenMicrophone"); }));

@@ -25,8 +25,8 @@ std::unique_ptr<Sound> ReadSound(const std::string& key) {
     ++SoundsRead;
     return std::make_unique<Sound>(Sound{key});
 }
-const bool IsSoundKnown = AddAssetReader<Sound>(
-    &ReadSound, [] { return std::make_unique<Sound>(Sound{"beep"}); }, ReadOn::AnyThread);
+const bool IsSoundKnown =
+    AddAssetReader<Sound>(&ReadSound, [] { return std::make_unique<Sound>(Sound{"beep"}); }, ReadOn::AnyThread);
 
 void PumpUntil(const std::function<bool()>& isMet) {
     for (int i = 0; i < 2000 && !isMet(); ++i) {

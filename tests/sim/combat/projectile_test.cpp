@@ -349,13 +349,8 @@ TEST(Turrets, ActUntilTheyEnd) {
         {"destroyed", 0, [](RangeBattle&, Damageable& d) { d.Health = d.ReplyHealth = 0; }},
         {"only half destroyed", 6, [](RangeBattle&, Damageable& d) { d.Health = 0; }},
         {"owner at the edge", 6,
-         [](RangeBattle& b, Damageable&) {
-             b.Frame.Get<Pose3D>(b.Shooter).Position = {4, 9, -6};
-         }},
-        {"owner too far", 0,
-         [](RangeBattle& b, Damageable&) {
-             b.Frame.Get<Pose3D>(b.Shooter).Position = {5, 0, -6};
-         }},
+         [](RangeBattle& b, Damageable&) { b.Frame.Get<Pose3D>(b.Shooter).Position = {4, 9, -6}; }},
+        {"owner too far", 0, [](RangeBattle& b, Damageable&) { b.Frame.Get<Pose3D>(b.Shooter).Position = {5, 0, -6}; }},
         {"owner gone", 6, [](RangeBattle& b, Damageable&) { b.Frame.Destroy(b.Shooter); }},
     };
     for (const Case& c : cases) {

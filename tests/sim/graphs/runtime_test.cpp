@@ -161,8 +161,7 @@ TEST(StateDev, AnEventReachesRunningInstancesInOrder) {
 // Captures logged errors during its lifetime.
 struct Errors : Texts {
     Errors() {
-        common::SimLog::Init(
-            nullptr, nullptr, [this](std::string_view line) { emplace_back(line); }, nullptr);
+        common::SimLog::Init(nullptr, nullptr, [this](std::string_view line) { emplace_back(line); }, nullptr);
     }
     ~Errors() { common::SimLog::Reset(); }
 };

@@ -74,7 +74,7 @@ struct Hero : TableFrame {
     T& Get() {
         return Frame.Get<T>(Entity);
     }
-    void Hold(FrameDictionaryRef<int32_t, int32_t> FilterContainer::*dict, int32_t id, int32_t count) {
+    void Hold(FrameDictionaryRef<int32_t, int32_t> FilterContainer::* dict, int32_t id, int32_t count) {
         Frame.Resolve(Get<FilterContainer>().*dict).Set(id, count);
     }
 };
