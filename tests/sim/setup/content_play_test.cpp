@@ -430,7 +430,8 @@ TEST(ContentPlay, TheLeaderIsABountyTargetUntilDeath) {
         f.Put(foe, place.X, place.Y);
     }
     f.Run(BirthConfig::RebirthInterval1 + 2);
-    for (int foe = 1; foe < count; ++foe) // 30 units from the group's center, whose places are up to 1.5 from it
+    // Birth groups within 30 units of an enemy are avoided. Heroes appear up to 1.5 units from the center of a group.
+    for (int foe = 1; foe < count; ++foe)
         EXPECT_GT(Distance(f.Of<Pose3D>(0).Position, f.Of<Pose3D>(foe).Position), 28) << "the dead rise near " << foe;
 }
 
