@@ -124,11 +124,13 @@ void Application::Data::ShrinkToScreen() {
 void Application::Data::OpenWindow() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0); // SDL's default is 1, but older graphics cards have only 3.0
     Window = SDL_CreateWindow(Options.Title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, Options.Width,
                               Options.Height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
     Check(Window);
     if (Options.FitsScreen) ShrinkToScreen();
-    Check(SDL_GL_CreateContext(Window));
+    if (!SDL_GL_CreateContext(Window))
+        throw common::InvalidOperationError(std::string("OpenGL ES 3 can't be used: ") + SDL_GetError());
 }
 
 Application::Application(const ApplicationOptions& options) : m_data(new Data) {
