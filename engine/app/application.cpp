@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <string_view>
 #include <thread>
 
 #include "common/lifetimes.h"
@@ -122,6 +123,9 @@ void Application::Data::ShrinkToScreen() {
 }
 
 void Application::Data::OpenWindow() {
+    // SDL falls back to this driver if it can't reach the display. The game would run unseen.
+    if (!SDL_GetHint(SDL_HINT_VIDEODRIVER) && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen")
+        throw common::InvalidOperationError("The display can't be opened.");
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0); // SDL's default is 1, but older graphics cards have only 3.0
