@@ -46,9 +46,9 @@ void DeskKey::OnFrame() {
     if (isShown && !m_sign) {
         m_sign = &engine::Instantiate(engine::Template("Prefabs/Battle/KeySign"), &Owner());
         m_sign->Rect->Position = place;
-        m_sign->GetBelow<engine::Text>()->text = key;
     }
     SetShown(m_sign, isShown);
+    if (isShown) m_sign->GetBelow<engine::Text>()->text = engine::Input::NameOf(Code()); // the layout may change
     if (isHeard) Hold();
 }
 

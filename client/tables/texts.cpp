@@ -13,6 +13,14 @@ const std::string* ContentIn(const AssetMultilingualData& text, std::string_view
     return otherwise;
 }
 
+// Puts in what the player's keyboard shows on a key: "[Q]".
+static std::string WithKeys(std::string text) {
+    for (size_t at = 0; (at = text.find('[', at)) != text.npos; ++at)
+        if (at + 2 < text.size() && text[at + 2] == ']' && text[at + 1] >= 'A' && text[at + 1] <= 'Z')
+            text.replace(at, 3, engine::Input::NameOf(engine::Key(int(engine::Key::A) + text[at + 1] - 'A')));
+    return text;
+}
+
 std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, int version, std::string_view key,
                                const char* field) {
     if (key.empty()) return "";
@@ -34,7 +42,7 @@ std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, 
                 m_byKey[name.substr(0, name.size() - ForKeys.size())] = m_byKey[name];
     }
     auto found = m_byKey.find(key);
-    return std::string(found != m_byKey.end() && found->second ? *found->second : key);
+    return found != m_byKey.end() && found->second ? WithKeys(*found->second) : std::string(key);
 }
 
 } // namespace client

@@ -46,6 +46,12 @@ void TakeButton(const SDL_MouseButtonEvent& event, glm::vec2 size) {
 bool Input::IsHeld(Key key) { return Now.Held[size_t(key)]; }
 bool Input::WasPressed(Key key) { return Now.Pressed[size_t(key)]; }
 bool Input::WasReleased(Key key) { return Now.Released[size_t(key)]; }
+std::string Input::NameOf(Key key) {
+    const auto place = SDL_Scancode(key);
+    // Greek, Cyrillic and other keyboards show the American letters, too. French ones need Shift for digits.
+    const bool isLatin = SDL_GetScancodeFromKey(SDLK_a) != SDL_SCANCODE_UNKNOWN;
+    return isLatin && key <= Key::Z ? SDL_GetKeyName(SDL_GetKeyFromScancode(place)) : SDL_GetScancodeName(place);
+}
 glm::vec2 Input::Mouse() { return Now.Mouse; }
 bool Input::IsMouseHeld(int button) { return Now.Buttons[size_t(button)]; }
 float Input::Wheel() { return Now.Wheel; }

@@ -1,6 +1,7 @@
 #pragma once
 #include <glm/vec2.hpp>
 #include <span>
+#include <string>
 
 #include "common/event.h"
 
@@ -89,6 +90,7 @@ namespace Input {
 bool IsHeld(Key key);
 bool WasPressed(Key key); // in this frame
 bool WasReleased(Key key);
+std::string NameOf(Key key);  // as the player's keyboard shows it: Key::Q is "A" on a French one
 glm::vec2 Mouse();            // fractions of the window's size, y down
 bool IsMouseHeld(int button); // 0: left, 1: right, 2: middle
 float Wheel();                // notches turned in this frame

@@ -122,14 +122,15 @@ TEST_F(Tables, TextsFollowTheLanguage) {
 
 TEST_F(Tables, TextsDifferForTouchAndKeyboard) {
     MultilingualAssetConfig::SetInstance(TableOf<MultilingualAssetConfig>(R"({"multilingual": [
-        {"key": "Go_Keys", "languages": [{"languageKey": "DEFAULT", "content": "Click"}]},
+        {"key": "Go_Keys", "languages": [{"languageKey": "DEFAULT", "content": "Press [Q]"}]},
         {"key": "Go", "languages": [{"languageKey": "DEFAULT", "content": "Tap"}]}]})"));
     std::string heard;
     GameEvent::RegEvent("Change-Language-Event", this,
                         [&](const auto&) { heard += MultilingualAssetConfig::GetContentByKey("Go") + " "; });
     for (const bool isByTouch : {true, true, false}) engine::Input::SetUsesTouch(isByTouch);
     GameEvent::UnRegAllEvent(this);
-    EXPECT_EQ(heard, "Tap Click ");
+    EXPECT_EQ(heard, "Tap Press Q ");
+    EXPECT_EQ(MultilingualAssetConfig::GetContentByKey("[A]lex"), "[A]lex") << "a player's name, not a text";
 }
 
 TEST_F(Tables, GuideStepsRequireStars) {
