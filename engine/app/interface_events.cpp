@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/app/device.h"
+#include "engine/app/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/rectangle.h"
@@ -63,17 +64,26 @@ static vec2 MousePlace() {
 }
 
 bool HandleByInterface(const SDL_Event& event) {
+    static bool isShortcut = false; // the letter that comes with Ctrl and a key isn't typed
     switch (event.type) {
     case SDL_KEYDOWN: {
         if (!Keyboard::Focus()) return false;
         const auto mods = event.key.keysym.mod;
         const bool isCommand = mods & (KMOD_CTRL | KMOD_GUI);
-        if (auto key = EditKeyOf(event.key.keysym.sym, isCommand)) Keyboard::Press(*key, mods & KMOD_SHIFT, isCommand);
+        isShortcut = isCommand && !(mods & KMOD_ALT);
+        SDL_Keycode code = event.key.keysym.sym;
+        const SDL_Scancode place = event.key.keysym.scancode;
+        // Cyrillic and other layouts have no Latin letters, but their keys show them.
+        if (isCommand && place <= SDL_SCANCODE_Z) code = SDL_GetKeyFromName(Input::NameOf(Key(place)).c_str());
+        if (auto key = EditKeyOf(code, isCommand)) Keyboard::Press(*key, mods & KMOD_SHIFT, isCommand);
         return true; // while a text field has the focus, keys don't control the game
     }
+    case SDL_KEYUP:
+        isShortcut = false;
+        return false;
     case SDL_TEXTINPUT:
         if (!Keyboard::Focus()) return false;
-        Keyboard::Type(event.text.text);
+        if (!isShortcut) Keyboard::Type(event.text.text);
         return true;
     case SDL_TEXTEDITING:
         Keyboard::Compose(event.edit.text);

@@ -1,3 +1,6 @@
+#include <SDL.h>
+
+#include "engine/app/interface_events.h"
 #include "tests/engine/ui/ui_test.h"
 
 namespace engine {
@@ -74,6 +77,21 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
         EXPECT_EQ(Keyboard::Focus(), next);
     }
     Keyboard::Press(EditKey::Enter); // onEndEdit isn't raised again
+}
+
+TEST_F(InputFieldTest, ShortcutsWorkOnKeyboardsWithoutLatinLetters) {
+    InputField& field = Make();
+    Step();
+    field.Activate();
+    Keyboard::WriteClipboard("copied ");
+    for (const uint16_t modifiers : {KMOD_LCTRL, KMOD_NONE}) {
+        SDL_Event key{.type = SDL_KEYDOWN}, letter{.type = SDL_TEXTINPUT};
+        key.key.keysym = {SDL_SCANCODE_V, 0x43c, modifiers, 0};
+        SDL_strlcpy(letter.text.text, "м", sizeof letter.text.text);
+        HandleByInterface(key);
+        HandleByInterface(letter);
+    }
+    EXPECT_EQ(field.text, "copied м");
 }
 
 TEST_F(InputFieldTest, APasswordShowsDotsAndIsReplacedButNotCopied) {
