@@ -1,6 +1,6 @@
 # Sourced by ./play, ./test and the scripts in bench/ and tests/: installs the packages that are missing, and builds.
 set -eu
-cd "$(dirname "${BASH_SOURCE[0]}")/.."
+cd -P "$(dirname "${BASH_SOURCE[0]}")/.." # CMake would build all again for another path to this folder
 
 as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
