@@ -127,7 +127,8 @@ common::Task<> LobbyTeamUtils::Connect() {
 void LobbyTeamUtils::OnConnected() {
     isConnect = true;
     LoggerManager::UInfo("Lobby Team OnConnected");
-    if (auto room = std::exchange(m_roomToConnect, std::nullopt)) SendJoinRoom(room->RoomId);
+    if (auto room = std::exchange(m_roomToConnect, std::nullopt))
+        m_isLeaving ? LeaveRoom(OnTempLeaveRoomCallback) : SendJoinRoom(room->RoomId);
     ServerUtils::UpdateServerInfoAsync({}, {}); // a restarted server may have voice chat now
     Invoke(OnConnectCallback, true, "Connected successfully");
 }
@@ -155,7 +156,7 @@ void LobbyTeamUtils::OnDisconnected() {
 void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
     if (isManual) {
         ++m_try;
-        m_isAsking = m_isAway = false;
+        m_isAsking = m_isAway = m_isLeaving = false;
         m_lostRoom = 0;
     }
     if (!isConnect) {
@@ -178,6 +179,7 @@ common::Task<> LobbyTeamUtils::ReportLostPlace() {
     const int32_t room = std::exchange(m_lostRoom, 0);
     if (room == 0) co_return;
     Host().NotifyScripts("On_Lobby_Team_Update_Data", {});
+    if (std::exchange(m_isLeaving, false)) co_return; // the player has left
     auto ask = LobbyService.GetRoomAsync({room});
     auto answer = co_await ask;
     constexpr int32_t Unknown = 404;
@@ -221,7 +223,7 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
     m_lostRoom = 0;
-    m_isAway = false; // before the callbacks: while m_isAway the lobby keeps Play disabled
+    m_isAway = m_isLeaving = false; // before the callbacks: while m_isAway the lobby keeps Play disabled
     SetMoving(false);
     if (code == Code::Success) {
         // A host whose game was closed during matchmaking has no ticket any more, so the room's search ends.
@@ -272,10 +274,13 @@ void LobbyTeamUtils::OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId) {
 void LobbyTeamUtils::LeaveRoom(Callback tempLeaveRoomCallback) {
     OnTempLeaveRoomCallback = std::move(tempLeaveRoomCallback);
     LobbyNetwork.OpLeaveRoom();
+    m_isLeaving = true;
     SetMoving(true);
 }
 void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
     LoggerManager::UInfo(common::Format("OnLeaveRoomOp: {0}", code));
+    m_isLeaving = m_isAway = false;
+    m_lostRoom = 0;
     SetMoving(m_roomToConnect.has_value());
     bool ok = code == Lobby::LeaveRoomRetCode::Success;
     if (!ok) LoggerManager::UError(common::Format("Leave room failed: {0}", code));

@@ -111,11 +111,12 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     bool m_isManualDisconnect = false, m_isMoving = false;
     int m_try = 0; // number of the newest attempt to connect; earlier ones are cancelled
     bool m_isAsking = false;
-    int32_t m_lostRoom = 0;  // the room that the player was in when the connection was lost; 0: none
-    int64_t m_lostSince = 0; // when the connection was lost, as PassedTime
-    bool m_isAway = false;   // the server still keeps the player's place in m_lostRoom
-    int32_t m_calledIn = 0;  // the room of the last update
-    int64_t m_called = 0;    // the host's last AskMembersToReady in m_calledIn, in ms since 1970
+    int32_t m_lostRoom = 0;   // the room that the player was in when the connection was lost; 0: none
+    int64_t m_lostSince = 0;  // when the connection was lost, as PassedTime
+    bool m_isLeaving = false; // not yet confirmed by the server: sent again after a lost connection
+    bool m_isAway = false;    // the server still keeps the player's place in m_lostRoom
+    int32_t m_calledIn = 0;   // the room of the last update
+    int64_t m_called = 0;     // the host's last AskMembersToReady in m_calledIn, in ms since 1970
     std::optional<std::string> m_sentCustomData; // not yet confirmed by the server
     TeamMatch m_match{*this};
 };

@@ -307,6 +307,17 @@ TEST_F(TeamRoom, ADisconnectedMemberKeepsTheirPlaceForAMinute) {
     EXPECT_TRUE(Until([&] { return Team.RoomData().Players.size() < 2; }));
 }
 
+TEST_F(TeamRoom, ALeaveThatIsLostWithTheConnectionIsRepeated) {
+    Create();
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    bool hasLeft = false;
+    Team.LeaveRoom([&](bool ok, const std::string&) { hasLeft = ok; });
+    ASSERT_TRUE(Reports("-Disconnected"));
+    Team.Connect();
+    EXPECT_TRUE(Until([&] { return hasLeft && !Team.IsMoving(); }));
+    EXPECT_FALSE(Team.IsInRoom());
+}
+
 // The report that a player's battle is over can be lost with the connection; the team would wait forever.
 TEST_F(TeamRoom, AReconnectCorrectsAnOutdatedPlayingState) {
     Create();
