@@ -134,6 +134,15 @@ TEST_F(SessionGame, EventsAreDeliveredOnce) {
     Session->Ahead = 0;
     Jump(2); // synced events are delivered even if equal; of the others, equal ones of a tick count once
     EXPECT_EQ(Update(), (Events{{5, 105}, {5, 105}}));
+
+    const auto state = Game->VerifiedFrame()->Serialize();
+    Session->Move = 7;
+    Session->Ahead = 2;
+    Session->Wrong = true;
+    const Events predicted = Update();
+    EXPECT_FALSE(predicted.empty());
+    Game->LoadSnapshot(state);
+    EXPECT_EQ(Update(), predicted) << "after a desync, those before may have been wrong";
 }
 
 TEST_F(SessionGame, PredictedEventsAreOffWithoutDeliversPredictions) {
@@ -174,6 +183,15 @@ TEST_F(SessionGame, EventsWithAFeedbackKeyAreDeliveredOnce) {
     EXPECT_EQ(Update(), Events{});
     predict({{9, 6}});
     EXPECT_EQ(Update(), (Events{{9, 6}}));
+
+    const int first = Session->VerifiedTick() + 3;
+    predict({{first, 8}});
+    EXPECT_EQ(Update(), (Events{{first, 8}}));
+    for (int late = 1; late < 30; ++late) { // each prediction has it a tick later
+        predict({{first + late, 8}});
+        Session->Verify({0});
+        EXPECT_EQ(Update(), (Events{{first + late - 3, 0}})) << late;
+    }
 }
 
 TEST_F(SessionGame, HandlersMayThrowAndUnsubscribe) {

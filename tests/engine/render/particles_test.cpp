@@ -74,12 +74,20 @@ TEST_F(ParticlesTest, AnInactiveObjectReportsNoEnd) {
     EXPECT_FALSE(sparks.IsPlaying());
 }
 
-TEST_F(ParticlesTest, ANegativeStartDelaySkipsNoBurst) {
+TEST_F(ParticlesTest, BurstsWaitOnlyForAPositiveStartDelay) {
     ParticleSystem& sparks = Burst(5, .5f);
     sparks.Step(5);
     sparks.startDelay = -.05f;
     sparks.Play();
     sparks.Step(.05f);
+    EXPECT_EQ(sparks.Particles.size(), 5u);
+
+    sparks.Step(5);
+    sparks.startDelay = 1;
+    sparks.Play();
+    sparks.Step(.9f);
+    EXPECT_TRUE(sparks.Particles.empty());
+    sparks.Step(.2f);
     EXPECT_EQ(sparks.Particles.size(), 5u);
 }
 
