@@ -71,9 +71,12 @@ void Duels::Place(std::mt19937& random) {
     auto inside = [](FixedNum x) { return x < 18 && x > -18; };
     do {
         *one = {FixedNum(int(random() % 341) - 170) / 10, 0, FixedNum(int(random() % 341) - 170) / 10};
-        *other = *one + lockstep::FromXZ(DirectionOf(double(random() % 360) * std::numbers::pi / 180)) *
-                            (FixedNum(m_options.Nearest) +
-                             FixedNum(int(random() % 100) * (m_options.Farthest - m_options.Nearest)) / 100);
+        // Drawn one by one: the order within an expression depends on the processor.
+        const int percent = int(random() % 100);
+        const double angle = double(random() % 360) * std::numbers::pi / 180;
+        const FixedNum distance =
+            m_options.Nearest + FixedNum(percent * (m_options.Farthest - m_options.Nearest)) / 100;
+        *other = *one + lockstep::FromXZ(DirectionOf(angle)) * distance;
     } while (!inside(other->X) || !inside(other->Z) || !IsFree(*one, FixedNum(7) / 10) ||
              !IsFree(*other, FixedNum(7) / 10) || !IsInSight());
 }
