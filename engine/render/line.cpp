@@ -40,7 +40,7 @@ void LineRenderer::AddRibbon(DrawList& list, std::span<const vec3> line, const m
         m_instances.push_back(piece);
     };
     const float period = std::max(dash + gap, length / 1000); // limits the number of dashes
-    const float shift = std::fmod(float(Time::Now()) * dashSpeed, period);
+    const float shift = float(std::fmod(Time::Now() * dashSpeed, period));
     float gone = 0;
     vec3 low(1e9f), high(-1e9f);
     for (size_t i = 0; i < pieces; ++i) {
