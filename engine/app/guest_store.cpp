@@ -97,18 +97,15 @@ class DesktopStore : public Credentials::Store {
   public:
     explicit DesktopStore(std::unique_ptr<Store> keyring) : m_keyring(std::move(keyring)) {}
     std::string Get(const std::string& key) override {
-        std::string found;
-        AskKeyring([&] { found = m_keyring->Get(key + m_player); });
-        return found.empty() ? m_file.Get(key) : found;
+        std::string found = m_file.Get(key); // first: a keyring that was locked may have older secrets
+        if (found.empty()) AskKeyring([&] { found = m_keyring->Get(key + m_player); });
+        return found;
     }
     void Set(const std::string& key, const std::string& secret) override {
         AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
         m_file.Set(key, "");
     }
-    void SetForGuest(const std::string& key, const std::string& secret) override {
-        const bool isKept = AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
-        m_file.Set(key, isKept ? "" : secret);
-    }
+    void SetForGuest(const std::string& key, const std::string& secret) override { m_file.Set(key, secret); }
     void Delete(const std::string& key) override {
         AskKeyring([&] { m_keyring->Delete(key + m_player); });
         m_file.Set(key, "");
@@ -116,14 +113,13 @@ class DesktopStore : public Credentials::Store {
 
   private:
     template <class Call>
-    bool AskKeyring(Call call) { // false: there is no keyring, or it stays locked
-        if (!m_hasKeyring) return false;
+    void AskKeyring(Call call) {
+        if (!m_hasKeyring) return;
         try {
             call();
-        } catch (const NoKeyringError&) {
+        } catch (const NoKeyringError&) { // there is none, or it stays locked
             m_hasKeyring = false;
         }
-        return m_hasKeyring;
     }
     const std::unique_ptr<Store> m_keyring;
     const std::string m_player = PlayerInKeyring();

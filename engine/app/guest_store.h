@@ -3,8 +3,9 @@
 
 namespace engine {
 
-// Stores credentials in the desktop's keyring. If there is none or it stays locked, a guest's secrets go into a file
-// that only the user can read, encrypted with a key of this data folder; all others are kept in memory.
+// Stores credentials in the desktop's keyring; if there is none or it stays locked, in memory. A guest's secrets go
+// into a file instead, as people delete keyrings whose password they have forgotten. Only the user can read the file.
+// It is encrypted with a key of this data folder.
 std::unique_ptr<Credentials::Store> MakeDesktopStore(std::unique_ptr<Credentials::Store> keyring = MakeSecretService());
 
 } // namespace engine

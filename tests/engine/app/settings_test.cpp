@@ -11,7 +11,6 @@
 #include <fstream>
 #include <map>
 
-#include "common/errors.h"
 #include "common/log.h"
 #include "common/safe_file.h"
 #include "engine/app/credentials.h"
@@ -170,7 +169,7 @@ struct TestStore : Credentials::Store {
     std::map<std::string, std::string>& Kept;
     std::string Get(const std::string& key) override { return Kept[key]; }
     void Set(const std::string& key, const std::string& secret) override {
-        if (secret == "locked") throw common::InvalidOperationError("locked");
+        if (secret == "locked") throw NoKeyringError("locked");
         Kept[key] = secret;
     }
     void Delete(const std::string& key) override { Kept.erase(key); }
@@ -257,6 +256,10 @@ TEST(Credentials, DifferBetweenDataFolders) {
     start("2");
     EXPECT_EQ(Credentials::Get("Session"), "");
     Credentials::Set("Session", "second");
+    Credentials::SetForGuest("Session", "locked"); // so the keyring keeps "second"
+    start("2");
+    EXPECT_EQ(Credentials::Get("Session"), "locked") << "the guest would get into another player's account";
+    keyring.clear(); // people delete it if they have forgotten its password
     start("1");
     EXPECT_EQ(Credentials::Get("Session"), "first");
     Credentials::SetStore(nullptr);
