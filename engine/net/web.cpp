@@ -121,6 +121,8 @@ struct WebCall::State {
         // With HTTP/2, requests would share a kept connection, and all fail with it (LimitKeptConnection).
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
+        // Such a server is near, and battles reach it directly, too. A proxy's own 127.0.0.1 is another machine.
+        if (IsPlainAllowed()) set(CURLOPT_NOPROXY, "*");
         // Redirects keep the protocol: after one from http to https, the next request, such as a sign-in, would go out
         // unencrypted again.
         set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(Request.Url.substr(0, 5), "http:") ? "http" : "https");

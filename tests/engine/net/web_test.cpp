@@ -16,6 +16,7 @@ namespace {
 class Web : public testing::Test {
   protected:
     Web() {
+        setenv("http_proxy", "http://127.0.0.1:1", 1); // near servers are reached without it
         m_server.set_tcp_nodelay(true);
         m_server.set_keep_alive_max_count(1); // otherwise stop() waits for idle connections
         m_server.Get("/hello", [](const auto&, auto& reply) {
