@@ -51,6 +51,8 @@ static bool FindAddress(const std::string& name, in_addr* out) {
         return false;
     }
     *out = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
+    // Debian gives a machine's own name the address 127.0.1.1, but servers for all networks answer from 127.0.0.1.
+    if (ntohl(out->s_addr) == 0x7f000101) out->s_addr = htonl(INADDR_LOOPBACK);
     freeaddrinfo(found);
     return true;
 }
