@@ -42,9 +42,9 @@ struct Solid {
     // The point nearest to p of the solid, enlarged by `more`; p itself if it is inside.
     Vector Nearest(Vector p, double more = 0) const {
         Vector v = Rotate(p - Center, -1);
-        Vector core = Shape == ColliderShape::Box ? Vector{std::clamp(v.X, -Half.X - more, Half.X + more),
-                                                           std::clamp(v.Y, -Half.Y - more, Half.Y + more),
-                                                           std::clamp(v.Z, -Half.Z - more, Half.Z + more)}
+        Vector core = Shape == ColliderShape::Box ? Vector{std::max(std::min(v.X, Half.X + more), -Half.X - more),
+                                                           std::max(std::min(v.Y, Half.Y + more), -Half.Y - more),
+                                                           std::max(std::min(v.Z, Half.Z + more), -Half.Z - more)}
                                                   : Vector{0, std::clamp(v.Y, -Axis, Axis), 0};
         double away = Length(v - core), radius = Shape == ColliderShape::Box ? 0 : Radius + more;
         if (away <= radius) return p;

@@ -54,8 +54,9 @@ int RawClient::DefaultPatience() {
 std::string RawClient::Post(const std::string& path, const std::string& body) const {
     httplib::Client http("127.0.0.1", m_port);
     http.set_read_timeout(60); // seconds; a busy machine answers slowly
-    auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
-                            "application/json");
+    httplib::Headers headers;
+    if (!Token.empty()) headers = {{"user-token", Token}, {"Authorization", "Bearer " + Token}};
+    auto answer = http.Post(path.c_str(), headers, body, "application/json");
     return answer ? answer->body : "";
 }
 

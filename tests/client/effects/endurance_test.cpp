@@ -95,7 +95,7 @@ TEST_F(EffectEndurance, TwoHundredEffectsNeedFewDrawCalls) {
     auto& effects = *view->Owner().Get<EffectController>();
     const glm::vec3 middle = CameraFollow::Instance->PlayerPosition();
     int shown = 0;
-    for (int round = 0; shown < 200; ++round)
+    while (shown < 200)
         for (const EffectAssetData& each : EffectAssetConfig::Instance().effects) {
             if (each.NoModel() || each.SpecialType == EffectSpecialType::UIFOLLOW || shown >= 200) continue;
             sim::EffectInst inst;

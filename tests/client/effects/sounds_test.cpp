@@ -169,7 +169,8 @@ TEST(SoundMeasurements, MusicPausesInTheBackgroundAndRepeats) {
     }
     source.SetTime(source.Clip()->Seconds() - 0.1f);
     for (const uint32_t what : {SDL_APP_WILLENTERBACKGROUND, SDL_APP_DIDENTERFOREGROUND}) {
-        SDL_Event event{.type = what};
+        SDL_Event event{};
+        event.type = what;
         SDL_PushEvent(&event);
         app.Frame(0.25);
         heard.Stereo.clear();

@@ -39,12 +39,20 @@ struct Downloads : testing::Test {
             reply.set_content(Damaged-- > 0 ? "damaged" : name, "text/plain");
             --m_running;
         });
-        m_server.Post("/form", [](const httplib::Request& request, httplib::Response& reply) {
-            std::string text = request.body;
-            for (const auto& [name, file] : request.files)
-                text += name + "|" + file.filename + "|" + file.content_type + "|" + file.content + ";";
-            reply.set_content(text, "text/plain");
-        });
+        m_server.Post(
+            "/form", [](const httplib::Request& request, httplib::Response& reply, const httplib::ContentReader& read) {
+                std::string text;
+                auto begin = [&](const auto& part) {
+                    text += ";" + part.name + "|" + part.filename + "|" + part.content_type + "|";
+                    return true;
+                };
+                auto add = [&](const char* data, size_t size) {
+                    text.append(data, size);
+                    return true;
+                };
+                request.is_multipart_form_data() ? read(begin, add) : read(add);
+                reply.set_content(text, "text/plain");
+            });
         Url = "http://127.0.0.1:" + std::to_string(m_server.bind_to_any_port("127.0.0.1"));
         m_thread = std::thread([this] { m_server.listen_after_bind(); });
         while (!m_server.is_running()) std::this_thread::yield(); // before that stop() has no effect
@@ -206,7 +214,7 @@ TEST_F(Downloads, RequestsReportThroughTheirCallbacks) {
     EXPECT_EQ(wait(), "200");
     float progress = 0;
     web.UploadFile(Url + "/form", "UE5H", "", "", "eu", hear, [&](float part, uint64_t, uint64_t) { progress = part; });
-    EXPECT_EQ(wait(), "200picture|avatar.png|image/png|PNG;server|||eu;");
+    EXPECT_EQ(wait(), "200;picture|avatar.png|image/png|PNG;server|||eu");
     EXPECT_EQ(progress, 1);
     int64_t code = 0;
     web.GetAssetBundle(Url + "/nowhere", {}, [&](int64_t status, const std::string&) { code = status; });

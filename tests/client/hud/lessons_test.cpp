@@ -272,7 +272,8 @@ TEST_F(HudReloadLessonTest, AFightThatHurtsShowsHowToHeal) {
     EXPECT_EQ(BattleNewbieData::DefaultTxtId, Heal);
     Keep(12, 0, 40); // the text, which covers the control, has a minimum time
     for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
-        SDL_Event key{.type = turn};
+        SDL_Event key{};
+        key.type = turn;
         key.key.keysym.scancode = SDL_SCANCODE_F;
         SDL_PushEvent(&key);
         Keep(12, 0, 5);

@@ -664,7 +664,8 @@ TEST_F(Touches, AClickOnAControlShootsAtAnEnemyBehindIt) {
 TEST_F(Touches, TheMousePointsAtAnEmoteWhileTheKeyIsHeld) {
     engine::Input::SetUsesTouch(false);
     Mouse(SDL_MOUSEMOTION, {900, 250});
-    SDL_Event key{.type = SDL_KEYDOWN};
+    SDL_Event key{};
+    key.type = SDL_KEYDOWN;
     key.key.keysym.scancode = SDL_SCANCODE_T;
     SDL_PushEvent(&key);
     Play(2);

@@ -169,7 +169,8 @@ TEST_F(OverlayTest, TheBackKeyClosesTheTopmostPanel) {
     panels[0]->SetActive(true); // the most recently shown panel is below the other one
     Step(0.02f);
     for (int open = 1; open >= 0; --open) {
-        SDL_Event key{.type = SDL_KEYDOWN};
+        SDL_Event key{};
+        key.type = SDL_KEYDOWN;
         key.key.keysym.scancode = SDL_SCANCODE_ESCAPE;
         engine::Input::BeginFrame();
         engine::Input::HandleEvent(key, {1280, 720});

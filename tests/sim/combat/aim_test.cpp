@@ -171,7 +171,7 @@ TEST(TablesAim, WeaponLevelsSnapToExistingOnes) {
     TableFrame t(assets, false);
     WeaponConfig::InitConfig(t.Frame);
     const int32_t cases[][2] = {{1, 515}, {2, 515}, {5, 515}, {0, 513}, {-1, 511}, {-2, 511}, {-5, 511}};
-    for (auto [step, id] : cases) EXPECT_EQ(WeaponConfig::GetExtraLevel(513, step), id) << step;
+    for (const auto& [step, id] : cases) EXPECT_EQ(WeaponConfig::GetExtraLevel(513, step), id) << step;
     ConfigUtils::Reset();
 }
 
