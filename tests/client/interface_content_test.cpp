@@ -81,10 +81,8 @@ TEST_F(ContentTest, TextsAreLegibleAndSpritesExist) {
 
 // Pages, and other templates that handle Enter, must also handle Escape.
 TEST_F(ContentTest, PagesHandleEscape) {
-    const std::set<std::string> exceptions = {
-        "LaunchView", "LoginView", // there is no previous page
-        "WatchNode",               // Escape opens the settings, as always in a battle
-    };
+    // The first two have no previous page. In a battle Escape opens the settings.
+    const std::set<std::string> exceptions = {"LaunchView", "LoginView", "WatchNode"};
     auto hears = [](const Object& object, const char* key) {
         return object.GetBelow(*FindClass(key), Which::All) != nullptr;
     };

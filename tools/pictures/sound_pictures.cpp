@@ -40,7 +40,7 @@ std::vector<float> SpectrumAt(const float* from, size_t left) {
 }
 
 struct Sheet {
-    engine::Picture Picture{Width, Height, std::vector<uint8_t>(size_t(Width* Height * 4), 255)};
+    engine::Picture Picture{Width, Height, std::vector<uint8_t>(size_t(Width) * Height * 4, 255)};
 
     void Dot(int x, int y, glm::vec3 color) {
         if (x < 0 || y < 0 || x >= Width || y >= Height) return;
