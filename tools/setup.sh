@@ -2,6 +2,9 @@
 set -eu
 cd -P "$(dirname "${BASH_SOURCE[0]}")/.." # CMake would build all again for another path to this folder
 
+# The packages below, whatever Conda, Homebrew or the user has set: others refuse the code, or don't find the libraries.
+export PATH=/usr/bin:$PATH CXX=g++
+
 as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
 }
