@@ -78,9 +78,24 @@ show_progress() {
 # build FOLDER TARGET [CMAKE-OPTION...]: builds a target. A new folder leaves out client and tests, which need more
 # packages, unless -DBUILD_CLIENT=ON or -DBUILD_TESTS=ON is given.
 build() {
-    local folder=$1 target=$2 log
+    local folder=$1 target=$2 log made_by
     shift 2
+    if [ ! -w . ] && [ -x "$folder/$target" ]; then # installed for all users
+        echo "You can't write to $PWD, so $target starts as it was built last." >&2
+        export CONTENT_DIR=${CONTENT_DIR-$PWD/content} # the folder may have been copied after the build
+        return
+    fi
     need
+    mkdir -p "$folder"
+    exec 9>> "$folder/made_by" # locked, as two builds at once would damage each other's files
+    flock -n 9 || { echo "Waiting for another build in $folder/" >&2; flock 9; }
+    # CMake refuses a project that was moved or copied, and a new compiler the headers that the old one has precompiled.
+    # With ccache, a new start takes seconds.
+    made_by="$PWD $(g++ --version | head -n 1)"
+    if [ "$(cat "$folder/made_by")" != "$made_by" ]; then
+        rm -rf "$folder"/{CMakeCache.txt,CMakeFiles,build.ninja,.ninja_log}
+        echo "$made_by" >| "$folder/made_by"
+    fi
     log=$(mktemp)
     if [ ! -f "$folder/build.ninja" ]; then
         echo "Building. The first time, all has to be compiled." >&2
@@ -88,15 +103,18 @@ build() {
     fi
     if ! (
         set -o pipefail
+        # After a build as root, too, the project's owner can go on.
+        [ "$(id -u)" -ne 0 ] || trap 'chown -R --reference=. "${folder%%/*}" 2> /dev/null || true' EXIT
         { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } 2>&1 |
             tee "$log" | show_progress
     ); then
         cat "$log" >&2
         rm -f "$log"
-        echo "The build failed." >&2
+        echo "The build failed. If it fails again though the code is in order, delete $folder/made_by: all is then built anew." >&2
         exit 1
     fi
     rm -f "$log"
+    exec 9>&-
 }
 
 # build_sanitized TARGET...: builds with address and undefined behaviour sanitizers in build-sanitize. All scripts share
