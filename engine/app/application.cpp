@@ -111,15 +111,17 @@ struct Application::Data {
 };
 
 void Application::Data::ShrinkToScreen() {
+    SDL_PumpEvents(); // the system reports the borders only now
     SDL_Rect room;
     int top = 0, left = 0, bottom = 0, right = 0; // borders of the window, if the system reports them
     if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(Window), &room) != 0) return;
     SDL_GetWindowBordersSize(Window, &top, &left, &bottom, &right);
     const float width = float(room.w - left - right), height = float(room.h - top - bottom);
     const float share = std::min(width / float(Options.Width), height / float(Options.Height));
-    if (share >= 1) return;
-    SDL_SetWindowSize(Window, int(float(Options.Width) * share), int(float(Options.Height) * share));
-    SDL_SetWindowPosition(Window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    if (share < 1) SDL_SetWindowSize(Window, int(float(Options.Width) * share), int(float(Options.Height) * share));
+    int w = 0, h = 0;
+    SDL_GetWindowSize(Window, &w, &h);
+    SDL_SetWindowPosition(Window, room.x + (room.w + left - right - w) / 2, room.y + (room.h + top - bottom - h) / 2);
 }
 
 void Application::Data::OpenWindow() {
