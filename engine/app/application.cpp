@@ -12,6 +12,7 @@
 #include "common/safe_file.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
+#include "engine/app/device.h"
 #include "engine/app/frame_skipper.h"
 #include "engine/app/input.h"
 #include "engine/app/interface_events.h"
@@ -234,6 +235,8 @@ void Application::Data::TakeEvents(Application& app) {
         }
         if (!HandleByInterface(event)) Input::HandleEvent(event, size);
     }
+    // A forgotten game lets the screen lock and the computer sleep.
+    if (Window) Device::KeepAwake(SDL_GetWindowFlags(Window) & SDL_WINDOW_INPUT_FOCUS);
 }
 
 void Application::Frame(double seconds) {
