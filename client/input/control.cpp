@@ -71,7 +71,10 @@ static bool IsForFoe(const engine::Press& press) {
 
 static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
-    if (!control || !control->joystick || !control->joystick->IsLive()) return;
+    const bool isAble = control && control->joystick && control->joystick->IsLive();
+    // Or a shot past the edge closes the window, or clicks on another one. Open pages, such as the settings, free it.
+    engine::Input::KeepMouse(isAble && !engine::Pointers::At({1, 1}));
+    if (!isAble) return;
     Joystick& stick = *control->joystick;
     for (const engine::Press& press : engine::Input::Presses()) {
         if (press.Finger != engine::MouseFinger) continue;
@@ -125,6 +128,7 @@ static void Hide() {
     UIInputControl::Hide();
     if (s_advance) s_advance->Disconnect();
     s_advance.reset();
+    engine::Input::KeepMouse(false);
 }
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Input, &Show, &Hide);
 

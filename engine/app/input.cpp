@@ -15,6 +15,7 @@ struct State {
     std::bitset<SDL_NUM_SCANCODES> Held, Pressed, Released;
     std::bitset<8> Buttons;
     glm::vec2 Mouse{0.5f};
+    bool HasMoved = false; // the mouse, in this frame
     float Wheel = 0;
     std::vector<Press> Presses;
     std::vector<Press> Down;     // latest position of each pressed finger
@@ -64,10 +65,18 @@ bool Input::SetUsesTouch(bool touch) {
     return isOther;
 }
 
+void Input::KeepMouse(bool keeps) {
+    SDL_Window* window = SDL_GetKeyboardFocus();
+    if (!window || keeps == SDL_GetWindowMouseGrab(window)) return;
+    // While the player drags the window, the desktop has the mouse: no movements arrive, and SDL would wait for it.
+    if (!keeps || Now.HasMoved) SDL_SetWindowMouseGrab(window, SDL_bool(keeps));
+}
+
 void Input::BeginFrame() {
     Now.Pressed.reset();
     Now.Released.reset();
     Now.Wheel = 0;
+    Now.HasMoved = false;
     Now.Presses.clear();
 }
 
@@ -87,6 +96,7 @@ void Input::HandleEvent(const SDL_Event& event, glm::vec2 size) {
     case SDL_MOUSEMOTION:
         if (event.motion.which == SDL_TOUCH_MOUSEID) break;
         Now.Mouse = glm::vec2(event.motion.x, event.motion.y) / size;
+        Now.HasMoved = true;
         if (Now.Buttons[0]) Note({MouseFinger, PressPhase::Moved, Now.Mouse});
         break;
     case SDL_MOUSEBUTTONDOWN:
@@ -106,7 +116,9 @@ void Input::HandleEvent(const SDL_Event& event, glm::vec2 size) {
         Note({event.tfinger.fingerId, PressPhase::Ended, {event.tfinger.x, event.tfinger.y}});
         break;
     case SDL_WINDOWEVENT:
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ReleaseAll();
+        if (event.window.event != SDL_WINDOWEVENT_FOCUS_LOST) break;
+        ReleaseAll();
+        SDL_SetWindowMouseGrab(SDL_GetWindowFromID(event.window.windowID), SDL_FALSE);
         break;
     case SDL_APP_WILLENTERBACKGROUND:
         ReleaseAll();

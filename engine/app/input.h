@@ -94,6 +94,7 @@ std::string NameOf(Key key);  // as the player's keyboard shows it: Key::Q is "A
 glm::vec2 Mouse();            // fractions of the window's size, y down
 bool IsMouseHeld(int button); // 0: left, 1: right, 2: middle
 float Wheel();                // notches turned in this frame
+void KeepMouse(bool keeps);   // inside the window, until it loses focus
 std::span<Press> Presses();   // the events of this frame, in order
 
 // Whether the player uses touch rather than keyboard and mouse. Decided by the latest input, and before any input by
