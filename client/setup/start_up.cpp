@@ -49,14 +49,16 @@ static auto& s_launchView = common::PerGame<std::shared_ptr<LaunchView>>();
 
 void StartUp::InitWithoutHotUpdate() { PreloadController::Instance().PreloadAll(); }
 
-static bool TryLocalServer() {
+// nullptr, or what to tell the player.
+static const char* TryLocalServer() {
     try {
         StartUp::StartLocalServer();
         StartUp::StartLocalServer = nullptr;
-        return true;
+        return nullptr;
     } catch (const std::exception& error) {
         common::SimLog::Error("{0}", error.what());
-        return false;
+        const bool isContent = dynamic_cast<const common::DataError*>(&error); // not the accounts' file
+        return isContent ? "Get Game Config Failed!" : "Start_NoAccounts";
     }
 }
 
@@ -128,11 +130,12 @@ void StartUp::InitBeforeHotUpdate() {
 // --- Network and online services
 
 static void PlayHere() {
-    if (TryLocalServer()) {
+    const char* problem = TryLocalServer();
+    if (!problem) {
         StartUp::CheckNetwork();
         return;
     }
-    UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoAccounts",
+    UIMessageController::Instance().ShowQuestionBox({.Message = problem,
                                                      .Force = true,
                                                      .Args = {engine::Device::DataFolder()},
                                                      .ConfirmText = "TRY",
