@@ -20,6 +20,7 @@ class RefereeProgram {
     RefereeProgram(const ServerOptions& options, std::vector<std::string> maps);
     ~RefereeProgram() { Stop(); }
     bool IsEnabled() const { return !m_file.empty(); } // whether battles are simulated
+    void Start();                                      // before the first battle, to load the content
     int Connect();                                     // a socket to a new process; -1: it can't be started
     void Stop();                                       // and the processes of all battles
 
@@ -27,8 +28,6 @@ class RefereeProgram {
     int Battles = 0;                      // simulated so far
 
   private:
-    void Start();
-
     std::string m_file;                     // empty: battles aren't simulated
     const std::vector<std::string> m_maps;  // loaded at its start
     int m_process = 0;                      // 0: not running
