@@ -75,12 +75,16 @@ def main():
     options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "seconds", "agent", "plain")}
     env = BattleEnv(a.workers, a.battles, a.seed * 100000, **options)
     ppo = Ppo(env, normalize=bool(a.plain), seed=a.seed)
-    out = pathlib.Path(a.out)
+    out = pathlib.Path(a.out.removesuffix(".policy"))
     out.parent.mkdir(parents=True, exist_ok=True)
+
+    def result(ending):
+        return out.with_name(out.name + ending)  # with_suffix would store "level5.1" and "level5.2" in the same files
+
     if a.demonstration:
         file = pathlib.Path(a.demonstration)
         if not a.plain:
-            file = out.with_suffix(".told")
+            file = result(".told")
             subprocess.run([ARENA, "tell", a.demonstration, file, "--agent", a.agent], check=True)
         ppo.copy(*read_demonstration(file))
         print("Imitation learning has finished.", flush=True)
@@ -89,7 +93,10 @@ def main():
         while (ppo.decisions < a.decisions * 1e6) if a.decisions else (time.time() - begin < a.minutes * 60):
             told = {**ppo.update(), "seconds": time.time() - begin}
             if not rows:
-                log = csv.writer(open(out.with_suffix(".csv"), "w", buffering=1))
+                last = result(".policy")
+                if last.exists():
+                    last.replace(result(time.strftime(".%F-%H%M%S.policy", time.localtime(last.stat().st_mtime))))
+                log = csv.writer(open(result(".csv"), "w", buffering=1))
                 log.writerow(told)
             log.writerow([round(value, 3) for value in told.values()])
             rows.append((told["decisions"], told["won"], told["reward"]))
@@ -98,13 +105,13 @@ def main():
                 _, won, reward = np.mean(rows[-10:], axis=0)
                 print(f"{told['seconds']:5.0f} s  {told['decisions'] / 1e6:5.2f} million decisions  "
                       f"reward {reward:6.1f}  won {won:4.0%} {'#' * round(won * 40)}", flush=True)
-                ppo.policy.store(out.with_suffix(".policy"), env.name)
+                ppo.policy.store(result(".policy"), env.name)
     if not rows:
         sys.exit("The training was too short for any results.")
-    ppo.policy.store(out.with_suffix(".policy"), env.name)
-    draw(out.with_suffix(".svg"), rows, f"Fights won against bots of level {a.level}")
+    ppo.policy.store(result(".policy"), env.name)
+    draw(result(".svg"), rows, f"Fights won against bots of level {a.level}")
     env.close()
-    print(f"The policy is {out.with_suffix('.policy')}, the curve {out.with_suffix('.svg')}.")
+    print(f"The policy is {result('.policy')}, the curve {result('.svg')}.")
 
 
 if __name__ == "__main__":
