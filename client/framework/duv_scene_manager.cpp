@@ -6,7 +6,6 @@
 #include "client/framework/game_event.h"
 #include "client/framework/screen_host.h"
 #include "common/format.h"
-#include "engine/app/device.h"
 #include "engine/scene/scene.h"
 #include "engine/script/bind.h"
 #include "engine/script/script.h"
@@ -14,7 +13,6 @@
 namespace client {
 
 DuvSceneManager::DuvSceneManager() {
-    engine::Device::KeepAwake(true);
     engine::Scene::Loaded.Add([this](const std::string& name) { OnLoaded(name); }, this);
     engine::Scene::Unloaded.Add([this](const std::string& name) { OnUnloaded(name); }, this);
 }
