@@ -134,6 +134,13 @@ void Application::Data::OpenWindow() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0); // SDL's default is 1, but older graphics cards have only 3.0
     Window = SDL_CreateWindow(Options.Title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, Options.Width,
                               Options.Height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    // Some remote desktops have no GLX, which SDL uses by default on X11.
+    if (!Window && !SDL_GetHint(SDL_HINT_VIDEO_X11_FORCE_EGL)) {
+        SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+        SDL_QuitSubSystem(SDL_INIT_VIDEO); // reads the hint only when it starts
+        Check(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0);
+        return OpenWindow();
+    }
     Check(Window);
     if (Options.FitsScreen) ShrinkToScreen();
     if (!SDL_GL_CreateContext(Window))
