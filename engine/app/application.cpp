@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <string_view>
 #include <thread>
 
@@ -102,7 +103,7 @@ struct Application::Data {
     FrameSkipper Skipper;
 
     void OpenWindow();
-    void ShrinkToScreen();
+    void FitToScreen();
     void TakeEvents(Application& app);
     void RestoreGraphics();
     void Record(const Application& app);
@@ -111,7 +112,7 @@ struct Application::Data {
     int FrameRate(const Application& app) const;
 };
 
-void Application::Data::ShrinkToScreen() {
+void Application::Data::FitToScreen() {
     SDL_PumpEvents(); // the system reports the borders only now
     SDL_Rect room;
     int top = 0, left = 0, bottom = 0, right = 0; // borders of the window, if the system reports them
@@ -119,7 +120,9 @@ void Application::Data::ShrinkToScreen() {
     SDL_GetWindowBordersSize(Window, &top, &left, &bottom, &right);
     const float width = float(room.w - left - right), height = float(room.h - top - bottom);
     const float share = std::min(width / float(Options.Width), height / float(Options.Height));
-    if (share < 1) SDL_SetWindowSize(Window, int(float(Options.Width) * share), int(float(Options.Height) * share));
+    // On 4K screens, twice the size: texts would be too small to read.
+    const float scale = share < 1 ? share : std::floor(share);
+    SDL_SetWindowSize(Window, int(float(Options.Width) * scale), int(float(Options.Height) * scale));
     int w = 0, h = 0;
     SDL_GetWindowSize(Window, &w, &h);
     SDL_SetWindowPosition(Window, room.x + (room.w + left - right - w) / 2, room.y + (room.h + top - bottom - h) / 2);
@@ -142,7 +145,7 @@ void Application::Data::OpenWindow() {
         return OpenWindow();
     }
     Check(Window);
-    if (Options.FitsScreen) ShrinkToScreen();
+    if (Options.FitsScreen) FitToScreen();
     if (!SDL_GL_CreateContext(Window))
         throw common::InvalidOperationError(std::string("OpenGL ES 3 can't be used: ") + SDL_GetError());
 }

@@ -21,7 +21,7 @@ struct ApplicationOptions {
     // Resolution of the 3D scene relative to the window; the interface always has full resolution.
     float RenderScale = 1;
     int Samples = 4;         // multisample anti-aliasing (MSAA) of the 3D scene; 1: none
-    bool FitsScreen = false; // shrinks the window to fit the screen
+    bool FitsScreen = false; // scales the window to fit the screen
     bool Headless = false;   // without window, GPU and sound card; all else runs as usual
 };
 
