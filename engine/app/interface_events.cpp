@@ -114,6 +114,10 @@ void ShowKeyboard() {
     if (isShown) return;
     Keyboard::ReadClipboard = Device::Clipboard;
     Keyboard::WriteClipboard = [](const std::string& text) { Device::SetClipboard(text); };
+    Keyboard::ResetInputMethod = [] {
+        SDL_StopTextInput();
+        SDL_StartTextInput();
+    };
     const auto corners = CornersOf(field->Owner());
     const vec2 low = Screen::FromCanvas(corners[0]), high = Screen::FromCanvas(corners[2]);
     SDL_Rect place{int(low.x), Screen::Height() - int(high.y), int(high.x - low.x), int(high.y - low.y)};

@@ -117,8 +117,11 @@ void InputField::Activate() {
 }
 void InputField::Deactivate() {
     if (!IsFocused()) return;
+    if (!Composed.empty()) {
+        Keyboard::FinishComposing();
+        Keyboard::ResetInputMethod();
+    }
     s_focus = nullptr;
-    Composed.clear();
     Anchor = Caret;
     onEndEdit.Raise(text);
 }
@@ -135,6 +138,9 @@ size_t InputField::FromShown(size_t byte) const {
     for (size_t letters = byte / Dot.size(); letters > 0 && at < text.size(); --letters) NextCodePoint(text, at);
     return at;
 }
+size_t InputField::ShownCaret() const {
+    return ToShown(Caret) + (IsHidden() ? CodePointCount(Composed) * Dot.size() : Composed.size());
+}
 
 void InputField::Arrange() {
     Text* label = Label();
@@ -142,19 +148,20 @@ void InputField::Arrange() {
     Caret = std::min(Caret, text.size());
     Anchor = std::min(Anchor, text.size());
     label->tags = label->fit = false;
-    label->text.clear();
-    if (IsHidden())
-        for (size_t i = CodePointCount(text); i > 0; --i) label->text += Dot;
-    else
-        label->text = text;
-    if (!Composed.empty()) label->text.insert(ToShown(Caret), Composed);
+    label->text = text;
+    label->text.insert(Caret, Composed);
+    if (IsHidden()) {
+        const size_t count = CodePointCount(label->text);
+        label->text.clear();
+        for (size_t i = 0; i < count; ++i) label->text += Dot;
+    }
     if (Object* hint = Owner().FindBelow("Placeholder")) hint->Rect->Visible = label->text.empty();
 }
 
 // Scrolls a long line to keep the caret visible.
 void InputField::FollowCaret(Text& label) const {
     const float room = label.Area().Size.x / 2 - CaretWidth;
-    const float at = label.PlaceOf(ToShown(Caret) + Composed.size()).x;
+    const float at = label.PlaceOf(ShownCaret()).x;
     if (!IsFocused() || multiline)
         label.Shift.x = 0;
     else if (at > room)
@@ -194,7 +201,7 @@ void InputField::Draw(DrawState& state) {
         }
     }
     const bool isLit = std::fmod(Time::Now() - m_blinkFrom, 1.0) < 0.55;
-    if (isLit && !readOnly) paint(label->PlaceOf(ToShown(Caret) + Composed.size()), CaretWidth, caretColor);
+    if (isLit && !readOnly) paint(label->PlaceOf(ShownCaret()), CaretWidth, caretColor);
 }
 
 void InputField::Below(DrawState& state) {

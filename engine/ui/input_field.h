@@ -45,6 +45,7 @@ struct InputField : Graphic, Pressable, Draggable {
     void FollowCaret(engine::Text& label) const;
     size_t ToShown(size_t byte) const; // from offsets in `text` to the shown text, where a password is dots
     size_t FromShown(size_t byte) const;
+    size_t ShownCaret() const; // behind the composed text
     size_t PlaceAt(const Pointer& pointer) const;
     bool Allows(uint32_t letter, size_t at) const;
     bool IsHidden() const { return contentType == ContentType::Password || contentType == ContentType::Pin; }
@@ -74,10 +75,12 @@ namespace Keyboard {
 InputField* Focus(); // null: no field has the focus, and keys belong to the game
 void Type(std::string_view utf8);
 void Compose(std::string_view utf8); // preliminary text of the system's input method (IME); empty: finished
+void FinishComposing();              // writes this text as it is
 bool Press(EditKey key, bool select = false, bool byWord = false); // false: no field has the focus
 // Access to the system's clipboard; internal until set.
 extern std::function<std::string()> ReadClipboard;
 extern std::function<void(const std::string&)> WriteClipboard;
+extern std::function<void()> ResetInputMethod; // or it goes on composing in the next field
 } // namespace Keyboard
 
 } // namespace engine

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "engine/ui/input_field.h"
 #include "engine/ui/utf8.h"
@@ -9,13 +10,24 @@ static std::string s_clipboard; // fallback without a system clipboard
 std::function<std::string()> Keyboard::ReadClipboard = [] { return s_clipboard; };
 std::function<void(const std::string&)> Keyboard::WriteClipboard = [](const std::string& text) { s_clipboard = text; };
 
+std::function<void()> Keyboard::ResetInputMethod = [] {};
+
+static std::string s_finished; // composed text that was written before the input method sent it
+
+void Keyboard::FinishComposing() {
+    InputField* field = Focus();
+    if (!field || field->Composed.empty()) return;
+    s_finished = std::exchange(field->Composed, {});
+    field->Write(s_finished);
+}
 void Keyboard::Type(std::string_view utf8) {
     InputField* field = Focus();
-    if (!field || field->readOnly) return;
+    if (!field || field->readOnly || utf8 == std::exchange(s_finished, {})) return;
     field->Composed.clear();
     field->Write(utf8);
 }
 void Keyboard::Compose(std::string_view utf8) {
+    if (!utf8.empty()) s_finished.clear();
     if (InputField* field = Focus(); field && !field->readOnly) field->Composed = utf8;
 }
 
@@ -61,7 +73,7 @@ static InputField* FieldAfter(InputField& field) {
 bool Keyboard::Press(EditKey key, bool select, bool byWord) {
     InputField* field = Focus();
     if (!field) return false;
-    if (!field->Composed.empty()) return true; // the input method handles keys while it composes
+    FinishComposing(); // a key that the input method doesn't handle ends the composition
     const bool canWrite = !field->readOnly, hasSelection = !field->Selected().empty();
     const size_t from = std::min(field->Caret, field->Anchor), to = std::max(field->Caret, field->Anchor);
     const bool isSecret = field->contentType == ContentType::Password || field->contentType == ContentType::Pin;

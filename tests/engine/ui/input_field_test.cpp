@@ -79,6 +79,20 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
     Keyboard::Press(EditKey::Enter); // onEndEdit isn't raised again
 }
 
+TEST_F(InputFieldTest, WhatAnInputMethodComposesStaysInItsField) {
+    InputField &name = Make(), &password = Make(R"("contentType": "Password")");
+    Step();
+    name.Activate();
+    Keyboard::Compose("Nguyễn");
+    Keyboard::Press(EditKey::Tab);
+    Keyboard::Type("Nguyễn"); // sent by the input method only now
+    Keyboard::Compose("mật");
+    Step();
+    EXPECT_EQ(Shown(password), "•••");
+    password.Deactivate();
+    EXPECT_EQ(name.text + " " + password.text, "Nguyễn mật");
+}
+
 TEST_F(InputFieldTest, ShortcutsWorkOnKeyboardsWithoutLatinLetters) {
     InputField& field = Make();
     Step();
