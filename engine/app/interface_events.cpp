@@ -67,12 +67,18 @@ bool HandleByInterface(const SDL_Event& event) {
     static bool isShortcut = false; // the letter that comes with Ctrl and a key isn't typed
     switch (event.type) {
     case SDL_KEYDOWN: {
-        if (!Keyboard::Focus()) return false;
+        InputField* field = Keyboard::Focus();
+        if (!field) return false;
+        // SDL reports keys that end a composition before the text with which the input method finishes it.
+        for (SDL_Event text; !field->Composed.empty();) {
+            if (SDL_PeepEvents(&text, 1, SDL_GETEVENT, SDL_TEXTEDITING, SDL_TEXTINPUT) <= 0) break;
+            HandleByInterface(text);
+        }
         const auto mods = event.key.keysym.mod;
         const bool isCommand = mods & (KMOD_CTRL | KMOD_GUI);
-        isShortcut = isCommand && !(mods & KMOD_ALT);
         SDL_Keycode code = event.key.keysym.sym;
         const SDL_Scancode place = event.key.keysym.scancode;
+        isShortcut = isCommand && !(mods & KMOD_ALT) && place < SDL_SCANCODE_LCTRL;
         // Cyrillic and other layouts have no Latin letters, but their keys show them.
         if (isCommand && place <= SDL_SCANCODE_Z) code = SDL_GetKeyFromName(Input::NameOf(Key(place)).c_str());
         if (auto key = EditKeyOf(code, isCommand)) Keyboard::Press(*key, mods & KMOD_SHIFT, isCommand);

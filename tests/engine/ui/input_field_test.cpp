@@ -98,6 +98,11 @@ TEST_F(InputFieldTest, ShortcutsWorkOnKeyboardsWithoutLatinLetters) {
     Step();
     field.Activate();
     Keyboard::WriteClipboard("copied ");
+    SDL_Event control{.type = SDL_KEYDOWN}, word{.type = SDL_TEXTINPUT};
+    control.key.keysym = {SDL_SCANCODE_LCTRL, SDLK_LCTRL, KMOD_LCTRL, 0};
+    SDL_strlcpy(word.text.text, "composed ", sizeof word.text.text);
+    HandleByInterface(control);
+    HandleByInterface(word); // input methods finish a word when Ctrl is pressed
     for (const uint16_t modifiers : {KMOD_LCTRL, KMOD_NONE}) {
         SDL_Event key{.type = SDL_KEYDOWN}, letter{.type = SDL_TEXTINPUT};
         key.key.keysym = {SDL_SCANCODE_V, 0x43c, modifiers, 0};
@@ -105,7 +110,7 @@ TEST_F(InputFieldTest, ShortcutsWorkOnKeyboardsWithoutLatinLetters) {
         HandleByInterface(key);
         HandleByInterface(letter);
     }
-    EXPECT_EQ(field.text, "copied м");
+    EXPECT_EQ(field.text, "composed copied м");
 }
 
 TEST_F(InputFieldTest, APasswordShowsDotsAndIsReplacedButNotCopied) {
