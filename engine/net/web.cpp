@@ -105,6 +105,12 @@ struct WebCall::State {
         if (written < size) common::SafeFile::ReportWriteFailure(errno);
         return written;
     }
+    // Large packets get lost behind some VPN and DSL routers, which don't tell the sender. Those of this size pass.
+    static int OnSocket(void*, curl_socket_t socket, curlsocktype) {
+        const int size = 1200;
+        setsockopt(socket, IPPROTO_TCP, TCP_MAXSEG, &size, sizeof size); // for both directions
+        return CURL_SOCKOPT_OK;
+    }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {
         State& state = *static_cast<State*>(user);
         state.ToReceive = toReceive;
@@ -132,6 +138,7 @@ struct WebCall::State {
         set(CURLOPT_ERRORBUFFER, ErrorText);
         set(CURLOPT_TIMEOUT_MS, long(Request.Timeout));
         set(CURLOPT_PRIVATE, this);
+        set(CURLOPT_SOCKOPTFUNCTION, &OnSocket);
         set(CURLOPT_HEADERFUNCTION, &OnHeader);
         set(CURLOPT_HEADERDATA, this);
         set(CURLOPT_WRITEFUNCTION, &OnBody);
