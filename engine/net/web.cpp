@@ -126,6 +126,9 @@ struct WebCall::State {
         set(CURLOPT_URL, Request.Url.c_str());
         // With HTTP/2, requests would share a kept connection, and all fail with it (LimitKeptConnection).
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+        // In a public Wi-Fi the login page may have answered, which must not go on after the login.
+        set(CURLOPT_MAXLIFETIME_CONN, 20L); // seconds for which a connection takes further requests
+        set(CURLOPT_DNS_CACHE_TIMEOUT, 20L);
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
         // Such a server is near, and battles reach it directly, too. A proxy's own 127.0.0.1 is another machine.
         if (IsPlainAllowed()) set(CURLOPT_NOPROXY, "*");
