@@ -170,8 +170,12 @@ static common::Task<> FindQueryPort() {
     auto answer = co_await HttpUtils::GetAsync<wire::ServerInfo>(url + "/lobby/server/info/get");
     if (!answer || !answer->Data || AllNodes().empty()) co_return;
     const std::string& teams = answer->Data->LobbyConnectInfo;
-    for (MatchServerData& node : *g_allNodes)
-        if (node.lobbyUrl == url) node.queryPort = std::atoi(teams.c_str() + teams.find(':') + 1) - 1;
+    for (MatchServerData& node : *g_allNodes) {
+        if (node.lobbyUrl != url) continue;
+        node.queryPort = std::atoi(teams.c_str() + teams.find(':') + 1) - 1;
+        // Before the login to a public Wi-Fi, its name server may have given a wrong address.
+        if (!node.queryIp.starts_with("127.")) node.queryIp = wire::UdpSocket::AddressOf(node.nameKey);
+    }
 }
 
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
