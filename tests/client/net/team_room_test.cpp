@@ -318,6 +318,25 @@ TEST_F(TeamRoom, ALeaveThatIsLostWithTheConnectionIsRepeated) {
     EXPECT_FALSE(Team.IsInRoom());
 }
 
+TEST_F(TeamRoom, ALostPlaceKeepsNobodyFromAnotherTeam) {
+    Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
+    Friend& host = *Friends.back();
+    ASSERT_TRUE(Await([&] { return host.Peer != 0; }));
+    host.Ask(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Room", "team", 3, true, 0, "{}", 5});
+    ASSERT_TRUE(Await([&] { return !host.Types.empty(); }));
+    const auto list = Wait(Team.LobbyService.FilterRecruitListAsync({5, "team", 0}));
+    ASSERT_TRUE(list && list->Data && list->Data->size() == 1);
+    const int32_t room = list->Data->front().Id;
+    host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
+    Create();
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Reports("-Disconnected"));
+    Team.JoinRoom(room);
+    ASSERT_TRUE(Reports("-Already in the room"));
+    Team.JoinRoom(room);
+    EXPECT_TRUE(Await([&] { return Team.IsInRoom() && host.Room.Players.size() == 2; }));
+}
+
 // The report that a player's battle is over can be lost with the connection; the team would wait forever.
 TEST_F(TeamRoom, AReconnectCorrectsAnOutdatedPlayingState) {
     Create();
