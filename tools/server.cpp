@@ -59,12 +59,15 @@ int Run(int count, char** texts) {
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // keeps freed memory: bursts of messages need it again soon
     server::GameServer server(options);
     server.Start();
-    if (options.Address != "127.0.0.1" && !options.IsBehindProxy)
-        std::fprintf(
-            stderr,
-            "Passwords reach this server unencrypted. On the Internet, use a reverse proxy (--behind-proxy).\n");
     std::printf("%s\n", server.BaseUrl().c_str());
     std::fflush(stdout);
+    if (const int port = server.Port(); options.Address != "127.0.0.1" && !options.IsBehindProxy)
+        std::fprintf(
+            stderr,
+            "Other machines connect with ./play ADDRESS:%d (hostname -I lists this machine's addresses).\n"
+            "A firewall has to let in TCP port %d and the UDP ports %d to %d.\n"
+            "Passwords reach this server unencrypted. On the Internet, use a reverse proxy (--behind-proxy).\n",
+            port, port, port + 1, port + 3);
     const auto end = [](int) { s_ends = 1; };
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, end);
     if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN); // started by nohup
