@@ -4,7 +4,6 @@
 #include <SQLiteCpp/Transaction.h>
 #include <fcntl.h>
 #include <sqlite3.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -32,8 +31,10 @@ static bool IsReport(std::string_view table) {
 AccountFile::FileLock::FileLock(const std::string& file)
     : File(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
+    // Locks a byte that the database never reaches: in home folders on a file server, flock would lock out SQLite, too.
+    struct flock lock{.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = int64_t(1) << 62, .l_len = 1, .l_pid = 0};
     // A server that is shutting down may still write, so the lock is tried for two seconds.
-    for (int tries = 20; flock(File, LOCK_EX | LOCK_NB) != 0; --tries) {
+    for (int tries = 20; fcntl(File, F_OFD_SETLK, &lock) != 0; --tries) {
         if (tries == 0) {
             close(File);
             throw common::InvalidOperationError("another server uses it");

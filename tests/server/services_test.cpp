@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "common/content.h"
+#include "common/errors.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/session/protocol.h"
 #include "server/accounts/account_file.h"
@@ -491,6 +492,14 @@ TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
         const AccountFile data(file, All.Accounts, [](int64_t) {});
     }
     EXPECT_TRUE(std::filesystem::is_empty(file));
+    std::filesystem::remove(file);
+}
+
+// Two servers would overwrite each other's changes.
+TEST_F(ServicesTest, TheDatabaseIsLockedAgainstOtherServers) {
+    const std::string file = testing::TempDir() + "locked" + std::to_string(getpid()) + ".db";
+    const AccountFile data(file, All.Accounts, [](int64_t) {});
+    EXPECT_THROW(AccountFile(file, All.Accounts, [](int64_t) {}), common::InvalidOperationError);
     std::filesystem::remove(file);
 }
 
