@@ -7,6 +7,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/platform_manager.h"
 #include "client/net/voice_chat.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "engine/net/web.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
@@ -321,7 +322,9 @@ TEST_F(SignInTest, AFailedNodeCheckCanBeRetried) {
     Server.Admin(
         R"([{"On": "echo", "Do": "silence", "Times": 0}, {"On": "/lobby/server/", "Do": "refuse", "Times": 0}])");
     Press("Guest");
-    ASSERT_TRUE(Until([] { return tests::FindText("No server answers. Try again?") != nullptr; })) << Log;
+    ASSERT_TRUE(Until([] {
+        return tests::FindText(MultilingualAssetConfig::GetContentByKey("Login_NoServer")) != nullptr;
+    })) << Log;
     Server.Admin(R"({"Act": "clear"})");
     ASSERT_TRUE(tests::Press("Retry"));
     EXPECT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
