@@ -20,6 +20,7 @@
 #include "sim/commands/sync_players.h"
 #include "sim/model/components.h"
 #include "sim/setup/offline_battle.h"
+#include "sim/tables/movable_config.h"
 #include "tests/content_folder.h"
 #include "tests/relay/room.h"
 
@@ -36,7 +37,6 @@ namespace {
 constexpr int FirstUser = 1001;
 constexpr int Lead = 15;       // ticks from the start of the fight to second 0 of the walk
 constexpr double Placed = 0.3; // second at which the characters are placed
-constexpr float Speed = 4.8f;
 
 EntityHandle HeroOf(sim::Frame& frame, int user) {
     for (auto [entity, link] : frame.All<InputLink>())
@@ -258,7 +258,7 @@ double RoughWalk::TurnMs(const Push& push) const {
 
 int RoughWalk::Jumps(double from, double to, bool isOwn) const {
     int count = 0;
-    const float speed = isOwn ? Speed : 5.3f;
+    const float speed = client::ToFloat(MovableConfig::GetData(isOwn ? 1 : 2).MoveSpeed);
     for (size_t i = At(Frames, from); i < At(Frames, to); ++i) {
         const float step = isOwn ? glm::distance(Frames[i].Own, Frames[i - 1].Own)
                                  : glm::distance(Frames[i].Other, Frames[i - 1].Other);
