@@ -183,6 +183,7 @@ TEST_F(GameContent, HasAllReferencedTexts) {
         if (const size_t end = text.key.find('_'); end != text.key.npos) kinds.insert(text.key.substr(0, end));
     for (const auto& script : std::filesystem::directory_iterator(common::ContentFolder() + "/LuaScripts"))
         kinds.insert(ScriptName(script.path()));
+    kinds.erase(""); // a hidden file, such as an editor's
     std::map<std::string, std::string> named;
     auto collect = [&](const std::string& folder, const std::string& ending, std::string_view before) {
         for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
