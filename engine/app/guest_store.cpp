@@ -17,9 +17,17 @@ namespace {
 
 constexpr size_t NonceSize = 12, TagSize = 16;
 
+// What the keyring has under the key of a secret.
+enum class Keyring {
+    Unknown, // perhaps a guest's secret: earlier versions stored them only there
+    Current, // the secret, or nothing if it was deleted
+    Outdated // an older one, perhaps another player's
+};
+
 struct Secret {
-    std::string Key, Value;
-    RECORD(Secret, 0, Key, Value)
+    std::string Key, Value; // without a value: not a guest's
+    Keyring InKeyring = Keyring::Unknown;
+    RECORD(Secret, 0, Key, Value, InKeyring)
 };
 
 unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
@@ -67,17 +75,17 @@ struct GuestFile {
         common::SafeFile::MarkDamaged(File);
         return {};
     }
-    std::string Get(const std::string& key) const {
+    Secret Get(const std::string& key) const {
         for (const Secret& each : Read())
-            if (each.Key == key) return each.Value;
-        return "";
+            if (each.Key == key) return each;
+        return {key, "", Keyring::Unknown};
     }
-    void Set(const std::string& key, const std::string& value) const { // an empty value deletes it
+    void Set(const Secret& secret) const {
+        const Secret before = Get(secret.Key);
+        if (secret.Value == before.Value && secret.InKeyring == before.InKeyring) return;
         std::vector<Secret> all = Read();
-        const size_t before = all.size();
-        std::erase_if(all, [&](const Secret& each) { return each.Key == key; });
-        if (value.empty() && all.size() == before) return;
-        if (!value.empty()) all.push_back({key, value});
+        std::erase_if(all, [&](const Secret& each) { return each.Key == secret.Key; });
+        all.push_back(secret);
         std::string nonce(NonceSize, 0), tag(TagSize, 0);
         if (RAND_bytes(Bytes(nonce), NonceSize) != 1) throw common::DataError("no random numbers available");
         const std::string text = Cipher(true, Key, nonce, tag, common::ToJson(all));
@@ -97,29 +105,38 @@ class DesktopStore : public Credentials::Store {
   public:
     explicit DesktopStore(std::unique_ptr<Store> keyring) : m_keyring(std::move(keyring)) {}
     std::string Get(const std::string& key) override {
-        std::string found = m_file.Get(key); // first: a keyring that was locked may have older secrets
-        if (found.empty()) AskKeyring([&] { found = m_keyring->Get(key + m_player); });
-        return found;
+        const Secret own = m_file.Get(key);
+        std::string found;
+        if (own.InKeyring != Keyring::Outdated) AskKeyring([&] { found = m_keyring->Get(key + m_player); });
+        return found.empty() ? own.Value : found;
     }
     void Set(const std::string& key, const std::string& secret) override {
-        AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
-        m_file.Set(key, "");
+        const bool isKept = AskKeyring([&] { m_keyring->Set(key + m_player, secret); });
+        Write({key, "", isKept ? Keyring::Current : Keyring::Outdated});
     }
-    void SetForGuest(const std::string& key, const std::string& secret) override { m_file.Set(key, secret); }
+    void SetForGuest(const std::string& key, const std::string& secret) override {
+        Write({key, secret, Keyring::Outdated});
+    }
     void Delete(const std::string& key) override {
-        AskKeyring([&] { m_keyring->Delete(key + m_player); });
-        m_file.Set(key, "");
+        const bool isGone = AskKeyring([&] { m_keyring->Delete(key + m_player); });
+        Write({key, "", isGone ? Keyring::Current : Keyring::Outdated});
     }
 
   private:
+    void Write(Secret secret) {
+        // Once the keyring is unlocked again, the guest of an earlier version gets their account back.
+        if (!m_hasKeyring && m_file.Get(secret.Key).InKeyring == Keyring::Unknown) secret.InKeyring = Keyring::Unknown;
+        m_file.Set(secret);
+    }
     template <class Call>
-    void AskKeyring(Call call) {
-        if (!m_hasKeyring) return;
+    bool AskKeyring(Call call) { // false: there is no keyring, or it stays locked
+        if (!m_hasKeyring) return false;
         try {
             call();
-        } catch (const NoKeyringError&) { // there is none, or it stays locked
+        } catch (const NoKeyringError&) {
             m_hasKeyring = false;
         }
+        return m_hasKeyring;
     }
     const std::unique_ptr<Store> m_keyring;
     const std::string m_player = PlayerInKeyring();

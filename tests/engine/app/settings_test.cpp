@@ -267,6 +267,44 @@ TEST(Credentials, DifferBetweenDataFolders) {
     for (const char* name : {"1", "2"}) std::filesystem::remove_all(folder + name);
 }
 
+// A player who cancels the question for the keyring's password may give it the next time.
+TEST(Credentials, LockedKeyringsReturnOnlyWhatIsCurrent) {
+    struct LockableStore : TestStore {
+        using TestStore::TestStore;
+        std::string Get(const std::string& key) override {
+            if (Kept.contains("locked")) throw NoKeyringError("locked");
+            return TestStore::Get(key);
+        }
+    };
+    const std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "locked";
+    Device::SetDataFolder(folder);
+    std::map<std::string, std::string> keyring;
+    // What the next start finds.
+    auto start = [&](bool isLocked) {
+        keyring.erase("locked");
+        if (isLocked) keyring["locked"] = "yes";
+        Credentials::SetStore(MakeDesktopStore(std::make_unique<LockableStore>(keyring)));
+        return Credentials::Get("Session");
+    };
+    keyring["Session " + folder] = "guest of an earlier version"; // which had no file for them
+    EXPECT_EQ(start(true), "");
+    Credentials::SetForGuest("Session", "new guest");
+    EXPECT_EQ(start(true), "new guest");
+    EXPECT_EQ(start(false), "guest of an earlier version");
+    Credentials::Set("Session", "Bruno");
+    EXPECT_EQ(start(true), "");
+    Credentials::Set("Session", "Clara");
+    EXPECT_EQ(start(false), "") << "Clara would get into Bruno's account";
+    Credentials::Set("Session", "Clara");
+    EXPECT_EQ(start(false), "Clara");
+    EXPECT_EQ(start(true), "");
+    Credentials::Delete("Session");
+    EXPECT_EQ(start(false), "") << "Clara has signed out";
+    Credentials::SetStore(nullptr);
+    Device::SetDataFolder(before);
+    std::filesystem::remove_all(folder);
+}
+
 TEST(Device, KeepsItsId) {
     std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "device_test";
     std::filesystem::remove_all(folder);
