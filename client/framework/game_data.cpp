@@ -27,7 +27,7 @@ static auto& s_resultLuaData = common::PerPlayer<std::optional<client::ResultLua
 void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest) {
     const auto keep = isGuest ? &engine::Credentials::SetForGuest : &Set;
     keep(ServerKey(RefreshTokenKey), refresh); // a stored refresh token signs the player in at the next start
-    Set(ServerKey(AccessTokenKey), access);
+    keep(ServerKey(AccessTokenKey), access);   // guests aren't asked for the keyring's password
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
 }
 bool NeedRefreshToken() { return TimeUtils::NowLongTimeStamp() - s_lastRefreshTokenTime > RefreshTokenTime; }
