@@ -5,8 +5,9 @@ cd -P "$(dirname "${BASH_SOURCE[0]}")/.." # CMake would build all again for anot
 # The packages below, whatever Conda, Homebrew or the user has set: others refuse the code, or don't find the libraries.
 export PATH=/usr/bin:$PATH CXX=g++
 
+# sudo drops the proxy, without which some schools reach no packages.
 as_root() {
-    if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
+    if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo env http_proxy="${http_proxy-}" https_proxy="${https_proxy-}" "$@"; fi
 }
 
 # Packages for every build, for the client and the server, and for the tests.
