@@ -29,8 +29,9 @@ need() {
     done
     [ ${#missing[@]} -eq 0 ] && return
     echo "Installing ${missing[*]}" >&2
-    if ! command -v apt-get > /dev/null || { [ "$(id -u)" -ne 0 ] && ! command -v sudo > /dev/null; }; then
-        echo "This needs Debian's apt-get, and root or sudo for it. Or install them yourself and start again." >&2
+    if ! command -v apt-get > /dev/null || ! as_root true; then
+        echo "This needs Debian's apt-get, and root or sudo for it. If you know root's password, type this and start again:" >&2
+        echo "su -lc 'apt-get update; apt-get install ${missing[*]}'" >&2
         exit 1
     fi
     as_root apt-get update -qq >&2 || echo "Some package sources couldn't be read." >&2
