@@ -36,10 +36,11 @@ need() {
     fi
     as_root apt-get update -qq >&2 || echo "Some package sources couldn't be read." >&2
     # Packages mustn't ask questions, which would wait unseen. sudo passes on neither variables nor open files, so both
-    # are set behind it.
+    # are set behind it. dpkg first completes an interrupted installation, as apt-get refuses to.
     if ! (
         set -o pipefail
-        as_root env DEBIAN_FRONTEND=noninteractive sh -c 'apt-get install "$@" 3>&1 > /dev/null' sh "${options[@]}" \
+        as_root env DEBIAN_FRONTEND=noninteractive sh -c \
+            'dpkg --configure -a > /dev/null 2>&1; apt-get install "$@" 3>&1 > /dev/null' sh "${options[@]}" \
             -o APT::Status-Fd=3 "${missing[@]}" |
             show_packages
     ); then
