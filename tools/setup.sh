@@ -4,6 +4,7 @@ cd -P "$(dirname "${BASH_SOURCE[0]}")/.." # CMake would build all again for anot
 
 # The packages below, whatever Conda, Homebrew or the user has set: others refuse the code, or don't find the libraries.
 export PATH=/usr/bin:$PATH CXX=g++
+unset CXXFLAGS LDFLAGS CPATH CPLUS_INCLUDE_PATH LIBRARY_PATH LD_LIBRARY_PATH PKG_CONFIG_PATH CMAKE_PREFIX_PATH
 
 # sudo drops the proxy, without which some schools reach no packages.
 as_root() {
