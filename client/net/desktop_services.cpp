@@ -50,8 +50,8 @@ struct Refusal {
 struct Session {
     common::JsonText playerId; // a number or a string
     std::string accessToken, sessionToken;
-    bool isNew = false;
-    RECORD(Session, 0, playerId, accessToken, sessionToken, isNew)
+    bool isNew = false, hasLogin = false;
+    RECORD(Session, 0, playerId, accessToken, sessionToken, isNew, hasLogin)
 };
 
 // --- Accounts
@@ -204,8 +204,9 @@ class DesktopAuth : public AuthService {
         for (const std::string& token : GuestTokens() | std::views::take(MaxGuests))
             guests += (guests.empty() ? "" : " ") + token;
         if (!guests.empty()) engine::Credentials::SetForGuest(GuestKey(), guests);
-        if (path != "/auth/anonymous" || session.isNew) // a resumed session keeps its kind
-            engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
+        // A session in the keyring may be a named player's though the settings are gone. Older servers don't say so.
+        const bool hasLogin = session.hasLogin || path != "/auth/anonymous";
+        if (hasLogin || session.isNew) engine::Settings::SetInt(HasLoginKey(), hasLogin);
         m_session = std::move(session);
         const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;
         keep(SessionKey(), std::exchange(m_session.sessionToken, {}));

@@ -17,8 +17,8 @@ struct Problem {
 struct SignedInAnswer {
     int32_t PlayerId = 0;
     std::string AccessToken, SessionToken;
-    bool IsNew = false;
-    MESSAGE(SignedInAnswer, PlayerId, AccessToken, SessionToken, IsNew)
+    bool IsNew = false, HasLogin = false; // HasLogin: not a guest
+    MESSAGE(SignedInAnswer, PlayerId, AccessToken, SessionToken, IsNew, HasLogin)
 };
 struct PasswordRequest {
     bool IsLogin = true;
@@ -71,7 +71,8 @@ HttpService::Answer Refuse(const char* problem, int http = 400) { return Plain(P
 HttpService::Answer HttpService::AnswerSignIn(const Accounts::SignedIn& in) {
     if (!in.Account) return Plain(Problem{in.Problem}, 401);
     AddKnownHashes(in.Account->Data.UserId, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
-    return Plain(SignedInAnswer{in.Account->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
+    const bool hasLogin = !in.Account->Login.empty();
+    return Plain(SignedInAnswer{in.Account->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew, hasLogin});
 }
 
 void HttpService::AddSignIn() {

@@ -109,6 +109,23 @@ TEST_F(SignInTest, GuestSessionsAreStoredWithoutAKeyring) {
     EXPECT_EQ(GameData::UserId(), user) << "the guest account is lost";
 }
 
+TEST_F(SignInTest, NamedPlayersLogOutEvenIfTheSettingsWereLost) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Write("Name", "Ash");
+    Write("Password", "red hunter");
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    engine::Settings::SetInt(GameSetting::ServerKey("profile_auth_has_login"), 0); // the keyring outlives the settings
+    Begin();
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_NE(GameData::UserId(), user) << "entered without a password";
+}
+
 TEST_F(SignInTest, PushNotificationsFollowTheSignedInPlayer) {
     PlatformManager::PushToken = "device";
     LuaManager::Instance().LuaEnv()->Run(R"(
