@@ -1,5 +1,8 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <malloc.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -498,8 +501,13 @@ TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
 // Two servers would overwrite each other's changes.
 TEST_F(ServicesTest, TheDatabaseIsLockedAgainstOtherServers) {
     const std::string file = testing::TempDir() + "locked" + std::to_string(getpid()) + ".db";
+    const auto use = [&] { AccountFile(file, All.Accounts, [](int64_t) {}); };
+    const int older = open(file.c_str(), O_RDWR | O_CREAT, 0600);
+    ASSERT_EQ(flock(older, LOCK_EX), 0); // as servers before this one do
+    EXPECT_THROW(use(), common::InvalidOperationError);
+    close(older);
     const AccountFile data(file, All.Accounts, [](int64_t) {});
-    EXPECT_THROW(AccountFile(file, All.Accounts, [](int64_t) {}), common::InvalidOperationError);
+    EXPECT_THROW(use(), common::InvalidOperationError);
     std::filesystem::remove(file);
 }
 
