@@ -91,7 +91,12 @@ build() {
     fi
     need
     mkdir -p "$folder"
-    exec 9>> "$folder/made_by" # locked, as two builds at once would damage each other's files
+    if ! exec 9>> "$folder/made_by"; then # locked, as two builds at once would damage each other's files
+        [ -w . ] || { echo "$target isn't built yet, and you can't write to $PWD." >&2; exit 1; }
+        echo "If an interrupted start as root left this file, type:" >&2
+        echo "sudo chown -R --reference='$PWD' '$PWD/${folder%%/*}'" >&2
+        exit 1
+    fi
     flock -n 9 || { echo "Waiting for another build in $folder/" >&2; flock 9; }
     # CMake refuses a project that was moved or copied, and a new compiler the headers that the old one has precompiled.
     # With ccache, a new start takes seconds.
