@@ -146,7 +146,7 @@ void GameServer::Start() {
         m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts, m_parts->Shared.Today());
     }
     m_parts->Http->Start();
-    // The log tells of mistakes in the content now, not with the first battle. `./play` may download other content yet.
+    // Reports mistakes in the content now, not with the first battle. `./play` may still download other content.
     if (m_parts->Shared.Options.Version != 0) m_parts->Shared.Referees->Start();
     m_parts->Loop = std::thread([this] { m_parts->Run(); });
 }

@@ -72,7 +72,7 @@ static bool IsForFoe(const engine::Press& press) {
 static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
     const bool isAble = control && control->joystick && control->joystick->IsLive();
-    // Or a shot past the edge closes the window, or clicks on another one. Open pages, such as the settings, free it.
+    // Outside the window, a shot could close it or click on another one. Open pages free the mouse.
     engine::Input::KeepMouse(isAble && !engine::Pointers::At({1, 1}));
     if (!isAble) return;
     Joystick& stick = *control->joystick;

@@ -126,7 +126,8 @@ struct WebCall::State {
         set(CURLOPT_URL, Request.Url.c_str());
         // With HTTP/2, requests would share a kept connection, and all fail with it (LimitKeptConnection).
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-        // In a public Wi-Fi the login page may have answered, which must not go on after the login.
+        // Before the login to a public Wi-Fi, its login page answers instead of the server. Kept connections and
+        // addresses would still lead there after the login.
         set(CURLOPT_MAXLIFETIME_CONN, 20L); // seconds for which a connection takes further requests
         set(CURLOPT_DNS_CACHE_TIMEOUT, 20L);
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
