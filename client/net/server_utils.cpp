@@ -174,7 +174,8 @@ static common::Task<> FindQueryPort() {
         if (node.lobbyUrl != url) continue;
         node.queryPort = std::atoi(teams.c_str() + teams.find(':') + 1) - 1;
         // Before the login to a public Wi-Fi, its name server may have given a wrong address.
-        if (!node.queryIp.starts_with("127.")) node.queryIp = wire::UdpSocket::AddressOf(node.nameKey);
+        if (node.queryIp.starts_with("127.")) continue;
+        if (std::string address = wire::UdpSocket::AddressOf(node.nameKey); !address.empty()) node.queryIp = address;
     }
 }
 
