@@ -126,13 +126,15 @@ struct WebCall::State {
         set(CURLOPT_URL, Request.Url.c_str());
         // With HTTP/2, requests would share a kept connection, and all fail with it (LimitKeptConnection).
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+        const bool isPlainAllowed = IsPlainAllowed();
+        set(CURLOPT_PROTOCOLS_STR, isPlainAllowed ? "http,https" : "https");
         // Before the login to a public Wi-Fi, its login page answers instead of the server. Kept connections and
-        // addresses would still lead there after the login.
-        set(CURLOPT_MAXLIFETIME_CONN, 20L); // seconds for which a connection takes further requests
+        // addresses would still lead there after the login. With HTTPS the page can't answer.
+        if (isPlainAllowed) set(CURLOPT_MAXLIFETIME_CONN, 20L); // seconds for which a connection takes further requests
         set(CURLOPT_DNS_CACHE_TIMEOUT, 20L);
-        set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
-        // Such a server is near, and battles reach it directly, too. A proxy's own 127.0.0.1 is another machine.
-        if (IsPlainAllowed()) set(CURLOPT_NOPROXY, "*");
+        // Servers with plain HTTP are near, and battles reach them directly, too. A proxy's own 127.0.0.1 is another
+        // machine.
+        if (isPlainAllowed) set(CURLOPT_NOPROXY, "*");
         // Redirects keep the protocol: after one from http to https, the next request, such as a sign-in, would go out
         // unencrypted again.
         set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(Request.Url.substr(0, 5), "http:") ? "http" : "https");
