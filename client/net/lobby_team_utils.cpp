@@ -233,7 +233,7 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
     // The server still keeps the player's place in a room from before a lost connection. The next attempt succeeds.
-    if (code == Code::AlreadyInRoom) LobbyNetwork.OpLeaveRoom();
+    if (code == Code::AlreadyInRoom && !IsInRoom()) LobbyNetwork.OpLeaveRoom();
     static const std::map<Code, const char*> texts = {
         {Code::PlayerNotFound, "Player data not found"}, {Code::RoomNotFound, "The room has been disbanded"},
         {Code::RoomIsFull, "The room is full"},          {Code::AlreadyInRoom, "Already in the room"},
