@@ -7,8 +7,8 @@
 #include <vector>
 
 // The two interfaces through which a session reaches other peers. The client implements them over its match connection;
-// the session itself uses no sockets. Not used yet: the data of rooms and players, the traffic statistics, the settings
-// but TimePingInterval, and the functions with a default implementation.
+// the session itself uses no sockets. Not used yet: the data of rooms, that of players except ActorNumber, the traffic
+// statistics, the settings except TimePingInterval, and the functions with a default implementation.
 namespace lockstep {
 
 class SessionNetworkClient;

@@ -16,7 +16,15 @@
 
 namespace client {
 
-using SignInTest = RunningClient;
+struct SignInTest : RunningClient {
+    void SignUp() { // from the login page to the lobby
+        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+        Write("Name", "Ash");
+        Write("Password", "red hunter");
+        Press("SignUp");
+        ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    }
+};
 
 TEST_F(SignInTest, GuestsAreSignedInAgainAtTheNextStart) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
@@ -95,11 +103,7 @@ TEST_F(SignInTest, GuestSessionsAreStoredWithoutAKeyring) {
 
     Constants::Logout();
     restart();
-    ASSERT_TRUE(IsWaiting()) << Log;
-    Write("Name", "Ash");
-    Write("Password", "red hunter");
-    Press("SignUp");
-    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    ASSERT_NO_FATAL_FAILURE(SignUp());
     restart();
     EXPECT_TRUE(IsWaiting()) << "named players can log in";
     engine::Credentials::Save();
@@ -110,11 +114,7 @@ TEST_F(SignInTest, GuestSessionsAreStoredWithoutAKeyring) {
 }
 
 TEST_F(SignInTest, NamedPlayersLogOutEvenIfTheSettingsWereLost) {
-    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    Write("Name", "Ash");
-    Write("Password", "red hunter");
-    Press("SignUp");
-    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    ASSERT_NO_FATAL_FAILURE(SignUp());
     const int32_t user = GameData::UserId();
     engine::Settings::SetInt(GameSetting::ServerKey("profile_auth_has_login"), 0); // the keyring outlives the settings
     Begin();
@@ -143,11 +143,7 @@ TEST_F(SignInTest, PushNotificationsFollowTheSignedInPlayer) {
 
 // An account has a limited number of sessions: a new login ends the oldest one.
 TEST_F(SignInTest, NamedPlayersLogInAgainWhenTheirSessionEnds) {
-    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    Write("Name", "Ash");
-    Write("Password", "red hunter");
-    Press("SignUp");
-    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    ASSERT_NO_FATAL_FAILURE(SignUp());
     const int32_t user = GameData::UserId();
     for (int i = 0; i < 8; ++i)
         engine::SendWeb({.Url = Server.BaseUrl() + "/auth/password",
@@ -188,11 +184,8 @@ TEST_F(PlatformSignInTest, PhonesReturnToTheAccountOfTheirPlatform) {
 
 // Two clients on one computer share the stored session.
 TEST_F(SignInTest, TheAccountReturnsFromANewerDeviceWithoutAPassword) {
-    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    Write("Name", "Ash");
-    Write("Password", "red hunter");
-    Press("SignUp");
-    ASSERT_TRUE(Until([&] { return IsInLobby() && LobbyTeamUtils::Instance().isConnect; })) << Message() << Log;
+    ASSERT_NO_FATAL_FAILURE(SignUp());
+    ASSERT_TRUE(Until([&] { return LobbyTeamUtils::Instance().isConnect; })) << Message() << Log;
     const int32_t user = GameData::UserId();
     ASSERT_TRUE(Until([&] { return Node("Mode") != nullptr; })) << Log;
     Press("Mode");
