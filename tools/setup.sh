@@ -91,17 +91,18 @@ build() {
     fi
     need
     mkdir -p "$folder"
-    if ! exec 9>> "$folder/made_by"; then # locked, as two builds at once would damage each other's files
+    # Two builds at once would damage each other's files. On Windows shares nobody can read a locked made_by.
+    if ! exec 9>> "$folder/lock"; then
         [ -w . ] || { echo "$target isn't built yet, and you can't write to $PWD." >&2; exit 1; }
         echo "If an interrupted start as root left this file, type:" >&2
         echo "sudo chown -R --reference='$PWD' '$PWD/${folder%%/*}'" >&2
         exit 1
     fi
-    flock -n 9 || { echo "Waiting for another build in $folder/" >&2; flock 9; }
+    flock -n 9 2> /dev/null || { echo "Waiting for another build in $folder/" >&2; flock 9; }
     # CMake refuses a project that was moved or copied, and a new compiler the headers that the old one has precompiled.
     # With ccache, a new start takes seconds.
     made_by="$PWD $(g++ --version | head -n 1)"
-    if [ "$(cat "$folder/made_by")" != "$made_by" ]; then
+    if [ "$(cat "$folder/made_by" 2> /dev/null)" != "$made_by" ]; then
         rm -rf "$folder"/{CMakeCache.txt,CMakeFiles,build.ninja,.ninja_log}
         echo "$made_by" >| "$folder/made_by"
     fi
