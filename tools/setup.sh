@@ -8,7 +8,8 @@ unset CXXFLAGS LDFLAGS CPATH CPLUS_INCLUDE_PATH LIBRARY_PATH LD_LIBRARY_PATH PKG
 
 # sudo drops the proxy, without which some schools reach no packages.
 as_root() {
-    if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo env http_proxy="${http_proxy-}" https_proxy="${https_proxy-}" "$@"; fi
+    if [ "$(id -u)" -eq 0 ]; then "$@"; return; fi
+    sudo env http_proxy="${http_proxy-}" https_proxy="${https_proxy-}" no_proxy="${no_proxy-}" "$@"
 }
 
 # Packages for every build, for the client and the server, and for the tests.
