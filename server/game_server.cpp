@@ -141,7 +141,8 @@ void GameServer::Start() {
     const std::string& accounts = m_parts->Shared.Options.Accounts;
     if (!accounts.empty()) {
         auto tell = [&http = *m_parts->Http](int64_t change) { http.OnCommitted(change); };
-        m_parts->Storage = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
+        m_parts->Storage =
+            std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell, m_parts->Shared.Options.MustStore);
         m_parts->Shared.Storage = m_parts->Storage.get();
         m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts, m_parts->Shared.Today());
     }

@@ -50,6 +50,7 @@ int Run(int count, char** texts) {
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     if (!options.Cdn.empty() && !std::filesystem::is_directory(options.Cdn))
         throw common::ArgumentError("--cdn: there is no folder " + options.Cdn);
+    options.MustStore = true;
     options.ExemptsLocalhost = options.Tests;
     if (!options.Tests) options.Version = server::ServerTables::ContentVersion();
     if (options.Accounts.empty())

@@ -51,13 +51,16 @@ AccountFile::FileLock::FileLock(const std::string& file)
 }
 AccountFile::FileLock::~FileLock() { close(File); }
 
-AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept) try
+AccountFile::AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept,
+                         bool mustStore) try
     : m_fileLock(file), m_data(file, SQLite::OPEN_READWRITE, 5000), m_onCommitted(std::move(onKept)) {
     // A full disk has no room for the index of a write-ahead log, without which the file can't even be read. With
     // exclusive access the index is in memory.
     m_isExclusive = !HasRoom();
     if (m_isExclusive) m_data.exec("PRAGMA locking_mode = EXCLUSIVE");
     accounts.Load(Read());
+    // Fails if the file can't be locked for writing, as on some Windows shares.
+    if (m_isNew && mustStore && !m_isExclusive) SQLite::Transaction(m_data, SQLite::TransactionBehavior::EXCLUSIVE);
     if (!m_isNew) UseWriteAheadLog(); // changes the file, so Read checks it first
     m_data.exec("PRAGMA synchronous = FULL");
     m_thread = std::thread([this] { Work(); });

@@ -19,8 +19,9 @@ class AccountFile {
   public:
     // Loads the accounts. InvalidOperationError: the file is locked by another server, damaged, or can't be read or
     // written; it isn't changed then. After each write, and each second without one, the thread calls onKept
-    // with the number of the last stored change.
-    AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept);
+    // with the number of the last stored change. mustStore: refuses a new file that can't be written, too.
+    AccountFile(const std::string& file, Accounts& accounts, std::function<void(int64_t)> onKept,
+                bool mustStore = false);
     ~AccountFile(); // writes all changes first
     AccountFile(const AccountFile&) = delete;
 

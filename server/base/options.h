@@ -13,6 +13,7 @@ struct ServerOptions {
     std::string AdminKey = {}; // for the /admin calls; empty: they are off
     std::string Cdn = {};      // folder served under /cdn; empty: no updates
     std::string Accounts = {}; // database file; empty: accounts are lost when the server ends
+    bool MustStore = false;    // refuses a new accounts file that can't be written; the game's local server only warns
     // The program that simulates battles; empty: "referee" in the server's folder; "none": no rewards for battles.
     std::string Referee = {};
     int32_t Version = 0;         // of the content, see ServerTables::ContentVersion: only such games may search; 0: any

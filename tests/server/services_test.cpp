@@ -498,6 +498,20 @@ TEST_F(ServicesTest, TheDatabaseStaysEmptyUntilThereAreAccounts) {
     std::filesystem::remove(file);
 }
 
+// Otherwise players would play for days before somebody notices that nothing is stored.
+TEST_F(ServicesTest, NewDatabasesThatCantBeWrittenAreRefused) {
+    const std::string file = testing::TempDir() + "unwritable" + std::to_string(getpid()) + ".db";
+    const int reader = open(file.c_str(), O_RDWR | O_CREAT, 0600);
+    // Blocks SQLite's shared bytes against writing.
+    struct flock lock{.l_type = F_RDLCK, .l_whence = SEEK_SET, .l_start = 0x40000002, .l_len = 510, .l_pid = 0};
+    ASSERT_EQ(fcntl(reader, F_OFD_SETLK, &lock), 0);
+    EXPECT_THROW(AccountFile(file, All.Accounts, [](int64_t) {}, true), common::InvalidOperationError);
+    AccountFile(file, All.Accounts, [](int64_t) {}, false); // plays without storing
+    close(reader);
+    AccountFile(file, All.Accounts, [](int64_t) {}, true);
+    std::filesystem::remove(file);
+}
+
 // Two servers would overwrite each other's changes.
 TEST_F(ServicesTest, TheDatabaseIsLockedAgainstOtherServers) {
     const std::string file = testing::TempDir() + "locked" + std::to_string(getpid()) + ".db";
