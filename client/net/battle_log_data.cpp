@@ -6,6 +6,7 @@
 
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_match_data.h"
+#include "client/net/match_utils.h"
 #include "common/json.h"
 
 namespace client::BattleLogData {
@@ -79,8 +80,9 @@ void SendCauseHarmLog(HarmSource source, int32_t val, int32_t weaponId, FixedVec
     log.Add("source", int32_t(source)).Add("weaponId", weaponId).Add("val", val).Add("now", Now());
     log.Add("point", Text(point)).Send();
 }
-void SenMatchStart() { Figures("MatchStart").Add("map", BattleMatchData::MapName).Send(); }
-void SenMatchSuccess() { Figures("MatchSuccess").Add("map", BattleMatchData::MapName).Send(); }
+// The battle's map isn't known yet: the chosen mode tells it.
+void SenMatchStart() { Figures("MatchStart").Add("map", MatchUtils::ModeData().mapName).Send(); }
+void SenMatchSuccess() { Figures("MatchSuccess").Add("map", MatchUtils::ModeData().mapName).Send(); }
 void LoadMap(const std::string& map) { Figures("LoadMap_" + map).Add("map", map).Send(); }
 void LoadMapSuccess(const std::string& map, int64_t time) {
     Figures("LoadMapSuccess_" + map).Add("time", std::min<int64_t>(time / 1000, 10)).Send();
