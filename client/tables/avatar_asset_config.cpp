@@ -3,6 +3,7 @@
 #include <random>
 
 #include "client/tables/table_load.h"
+#include "common/text.h"
 #include "engine/render/renderer.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/damageable_config.h"
@@ -72,13 +73,10 @@ std::vector<int32_t> AvatarAssetConfig::GetIdsByIsInvalid(bool isInvalid) const 
 const std::vector<std::string>& AvatarAssetConfig::NameList() {
     static std::vector<std::string> names;
     if (!names.empty()) return names;
-    const engine::TextAsset* asset = LoadNamed(Instance().namesAsset);
-    std::string_view text = asset ? std::string_view(asset->Text) : "";
-    for (size_t end; asset; text.remove_prefix(end + 1)) {
-        end = text.find('\n');
-        names.push_back(TrimName(std::string(text.substr(0, end)), 15));
-        if (end == text.npos) break;
-    }
+    if (const engine::TextAsset* asset = LoadNamed(Instance().namesAsset))
+        for (const std::string& line : common::Split(asset->Text, '\n'))
+            if (const std::string_view name = common::Trim(line); !name.empty())
+                names.push_back(TrimName(std::string(name), 15));
     return names;
 }
 std::string AvatarAssetConfig::TrimName(const std::string& targetName, int32_t maxLength) {
