@@ -23,8 +23,15 @@ client_packages=(
 )
 test_packages=(libgtest-dev libcpp-httplib-dev)
 
+# has PACKAGE...: whether all of these are installed.
+has() {
+    local states
+    states=$(dpkg-query -W -f='${Status}\n' "$@" 2> /dev/null) && ! grep -qv "ok installed" <<< "$states"
+}
+
 # need PACKAGE...: installs these Debian packages and build_packages, if any is missing.
 need() {
+    has "${build_packages[@]}" "$@" && return # the usual case, without a query per package
     local missing=() options=(-y -qq --no-install-recommends -o Dpkg::Use-Pty=0 -o DPkg::Lock::Timeout=300)
     for package in "${build_packages[@]}" "$@"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "ok installed" || missing+=("$package")
@@ -112,6 +119,10 @@ build() {
         echo "Building. The first time, all has to be compiled." >&2
         set -- -DBUILD_CLIENT=OFF -DBUILD_TESTS=OFF "$@"
     fi
+    # Copied from another computer, the folder may include parts whose packages are missing here.
+    has "${client_packages[@]}" || set -- -DBUILD_CLIENT=OFF "$@"
+    has "${test_packages[@]}" || set -- -DBUILD_TESTS=OFF "$@"
+    has libbenchmark-dev || set -- -DBUILD_BENCH=OFF "$@"
     if ! (
         set -o pipefail
         # After a build as root, too, the project's owner can go on.
