@@ -148,6 +148,10 @@ class HeadlessClient {
     // Whether the sign-in page accepts input.
     bool IsWaiting() { return Node("Guest") && Node("Guest")->Get<engine::Button>()->interactable; }
     void Press(const char* name) { Node(name)->Get<engine::Button>()->Click(); }
+    void PressSignUp() {
+        Press("SignUp");
+        Until([] { return tests::Press(MultilingualAssetConfig::GetContentByKey("Common_Tips_Confirm")); });
+    }
     void Write(const char* name, const char* text) { Node(name)->Get<engine::InputField>()->SetText(text); }
     std::string Written(const char* name) { return Node(name)->Get<engine::InputField>()->text; }
     std::string Message() { return Node("Message")->Get<engine::Text>()->text; }

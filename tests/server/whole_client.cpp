@@ -75,11 +75,9 @@ class TestClient : HeadlessClient {
         Expect(60, "login screen", [&] { return IsWaiting(); });
         Write("Name", name.c_str());
         Write("Password", "my secret");
-        for (const char* button : {"SignIn", "SignUp"}) { // log in first; without an account, sign up
-            Press(button);
-            Expect(30, "answer to the sign-in", [&] { return IsInLobby() || IsWaiting(); });
-            if (IsInLobby()) break;
-        }
+        Press("SignIn");
+        Expect(30, "answer to the sign-in", [&] { return IsInLobby() || IsWaiting(); });
+        if (!IsInLobby()) PressSignUp(); // there is no account yet
         Expect(30, "lobby", [&] { return IsInBattle() || IsFree("Play"); });
         if (IsFree("SkipGuide")) SkipGuide();
         PrintLine("SIGNED IN %d", GameData::UserId());

@@ -21,7 +21,7 @@ struct SignInTest : RunningClient {
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Write("Name", "Ash");
         Write("Password", "red hunter");
-        Press("SignUp");
+        PressSignUp();
         ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
     }
 };
@@ -299,7 +299,7 @@ TEST_F(SignInTest, ARefusedLoginKeepsTheInput) {
     EXPECT_EQ(Written("Name") + " " + Written("Password"), "Ash red hunter");
     Draw("42-login-refused");
 
-    Press("SignUp");
+    PressSignUp();
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
     EXPECT_EQ(GameData::UserName(), "Ash");
     const int32_t user = GameData::UserId();
