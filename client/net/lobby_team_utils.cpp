@@ -127,8 +127,12 @@ common::Task<> LobbyTeamUtils::Connect() {
 void LobbyTeamUtils::OnConnected() {
     isConnect = true;
     LoggerManager::UInfo("Lobby Team OnConnected");
-    if (auto room = std::exchange(m_roomToConnect, std::nullopt))
-        m_isLeaving ? LeaveRoom(OnTempLeaveRoomCallback) : SendJoinRoom(room->RoomId);
+    if (auto room = std::exchange(m_roomToConnect, std::nullopt)) {
+        if (m_isLeaving)
+            LeaveRoom(OnTempLeaveRoomCallback);
+        else
+            SendJoinRoom(room->RoomId);
+    }
     ServerUtils::UpdateServerInfoAsync({}, {}); // a restarted server may have voice chat now
     Invoke(OnConnectCallback, true, "Connected successfully");
 }

@@ -34,14 +34,14 @@ AccountFile::FileLock::FileLock(const std::string& file)
     if (File < 0) throw common::InvalidOperationError(std::strerror(errno));
     // Locks a byte that the database never reaches: in home folders on a file server, flock would lock out SQLite, too.
     struct flock lock{.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = int64_t(1) << 62, .l_len = 1, .l_pid = 0};
-    const auto isLocked = [&] {
+    const auto tryLock = [&] {
         // Older servers hold flock. Here it is released before SQLite opens the file.
         if (flock(File, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return false;
         flock(File, LOCK_UN);
         return fcntl(File, F_OFD_SETLK, &lock) == 0;
     };
     // A server that is shutting down may still write, so the lock is tried for two seconds.
-    for (int tries = 20; !isLocked(); --tries) {
+    for (int tries = 20; !tryLock(); --tries) {
         if (tries == 0) {
             close(File);
             throw common::InvalidOperationError("another server uses it");
