@@ -2,6 +2,7 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/panels.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/screen_host.h"
 #include "client/hud/air_drop_clock.h"
@@ -72,6 +73,9 @@ void UIInfoControl::Listen() {
     Subscribe<sim::EventOnVersusTxt>(listener, [this](sim::EventOnVersusTxt& e) {
         if (e.Entity == CameraFollow::Self()) ShowTip(e.TxtId);
     });
+    // Shown only by the next view update, the contents would miss the events of the fight's first tick.
+    Subscribe<sim::EventGameStart>(listener,
+                                   [this](sim::EventGameStart& e) { UpdateShowNode(VorlanTools::FrameOf(e.Game())); });
 }
 void UIInfoControl::OnGameResync(SimGame&) { ShowTip(0); } // the event that ends the tip may be among the skipped ones
 void UIInfoControl::ShowTip(int32_t textId) {

@@ -235,12 +235,13 @@ TEST_F(HudTest, TheInactiveBoardIgnoresUpdates) {
     EXPECT_TRUE(reward.scoreBoard->AllBelow<RewardScoreItem>().empty());
 }
 
-// A fruit fight may end while its prices change, and its result stands where the countdown was.
+// The first prices come with the fight, also at a low frame rate with several ticks for each frame. The battle may end
+// meanwhile, and its result stands where the countdown was.
 TEST_F(HudTest, TheCountdownOfNewPricesEndsWithTheBattle) {
     OfflineBattleScene battle({.Map = "Orchard", .Players = 10, .Steered = false});
     const auto& versus = *UIInfoControl::Instance->Owner().GetBelow<UIVersusInfo>(engine::Which::All);
     const engine::Object& countdown = versus.countDown->Owner();
-    for (int i = 0; i < 30 * 60 && !countdown.IsActiveInScene(); ++i) app.Frame(1 / 30.);
+    for (int i = 0; i < 200 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.4);
     ASSERT_TRUE(countdown.IsActiveInScene());
     VorlanTools::GetFrameVerified()->GameEnd();
     app.Frame(1 / 30.);
