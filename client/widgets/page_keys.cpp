@@ -34,8 +34,11 @@ struct PageKey : engine::Component {
 struct BackKey : PageKey<engine::Key::Escape, engine::Key::Back> {};
 // Confirms, by the highlighted button.
 struct EnterKey : PageKey<engine::Key::Return> {};
+// Goes to a text field if none has the focus.
+struct TabKey : PageKey<engine::Key::Tab> {};
 
 COMPONENT(BackKey, engine::Component)
 COMPONENT(EnterKey, engine::Component)
+COMPONENT(TabKey, engine::Component)
 
 } // namespace client

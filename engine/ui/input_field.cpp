@@ -113,7 +113,7 @@ void InputField::Activate() {
     if (!interactable || !IsLive() || IsFocused()) return;
     if (InputField* before = Keyboard::Focus()) before->Deactivate();
     s_focus = this;
-    Select(text.size(), text.size());
+    Select(IsHidden() ? 0 : text.size(), text.size()); // dots don't show where to correct a password
 }
 void InputField::Deactivate() {
     if (!IsFocused()) return;
@@ -220,9 +220,9 @@ size_t InputField::PlaceAt(const Pointer& pointer) const {
 
 void InputField::OnPointerDown(Pointer& pointer) {
     if (!interactable) return;
-    const bool isReplaced = IsHidden() && !IsFocused(); // dots don't show where to correct a password
+    const bool isReplaced = IsHidden() && !IsFocused();
     Activate();
-    if (isReplaced) return SelectAll();
+    if (isReplaced) return;
     const size_t at = PlaceAt(pointer);
     Select(at, at);
 }

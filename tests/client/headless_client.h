@@ -1,4 +1,5 @@
 #pragma once
+#include <SDL.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -148,6 +149,15 @@ class HeadlessClient {
     // Whether the sign-in page accepts input.
     bool IsWaiting() { return Node("Guest") && Node("Guest")->Get<engine::Button>()->interactable; }
     void Press(const char* name) { Node(name)->Get<engine::Button>()->Click(); }
+    void PressKey(SDL_Scancode code) { // while no text field has the focus
+        for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
+            SDL_Event key{};
+            key.type = turn;
+            key.key.keysym.scancode = code;
+            SDL_PushEvent(&key);
+            Wait(15);
+        }
+    }
     void PressSignUp() {
         Press("SignUp");
         Until([] { return tests::Press(MultilingualAssetConfig::GetContentByKey("Common_Tips_Confirm")); });

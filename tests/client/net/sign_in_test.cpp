@@ -313,6 +313,26 @@ TEST_F(SignInTest, ARefusedLoginKeepsTheInput) {
     EXPECT_EQ(Log.find("red hunter"), Log.npos) << "a password was logged";
 }
 
+TEST_F(SignInTest, KeysAloneCreateAnAccount) {
+    using engine::EditKey, engine::Keyboard::Press, engine::Keyboard::Type;
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    PressKey(SDL_SCANCODE_TAB);
+    Type("Ash");
+    Press(EditKey::Enter); // goes on to the password
+    Type("read hunter");
+    Press(EditKey::Enter);
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    PressKey(SDL_SCANCODE_TAB); // back to the password, which is typed anew
+    Type("red hunter");
+    Press(EditKey::Escape);
+    PressKey(SDL_SCANCODE_RETURN); // without a password, this would sign in as a guest
+    ASSERT_TRUE(Until([] { return tests::FindText("OK"); })) << Log;
+    EXPECT_EQ(Written("Name") + " " + Written("Password"), "Ash red hunter");
+    PressKey(SDL_SCANCODE_RETURN);
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_EQ(GameData::UserName(), "Ash");
+}
+
 TEST_F(SignInTest, AnUnreachableServerIsReported) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Server.Admin(R"({"On": "/v1/client/account/login", "Do": "refuse", "Text": "We are full tonight.", "Times": 1})");

@@ -51,15 +51,6 @@ class LobbyClient : public RunningClient {
         }
     }
     void Tap(const Object& object) { TapAt(MiddleOf(object)); }
-    void PressKey(SDL_Scancode code) {
-        for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
-            SDL_Event key{};
-            key.type = turn;
-            key.key.keysym.scancode = code;
-            SDL_PushEvent(&key);
-            Wait(15);
-        }
-    }
     void PressEscape() { PressKey(SDL_SCANCODE_ESCAPE); }
     template <class T>
     static T* Panel() {

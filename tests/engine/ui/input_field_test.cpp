@@ -130,6 +130,11 @@ TEST_F(InputFieldTest, APasswordShowsDotsAndIsReplacedButNotCopied) {
     Pointers::Up(0, At(-90, 0));
     Keyboard::Type("neu");
     EXPECT_EQ(field.text, "neu");
+    Keyboard::Press(EditKey::Escape);
+    field.SetText("old");
+    field.Activate(); // as Tab does
+    Keyboard::Type("new");
+    EXPECT_EQ(field.text, "new");
 }
 
 TEST_F(InputFieldTest, PressesMoveTheCaret) {
