@@ -6,7 +6,7 @@ cd -P "$(dirname "${BASH_SOURCE[0]}")/.." # CMake would build all again for anot
 export PATH=/usr/bin:$PATH CXX=g++
 unset CXXFLAGS LDFLAGS CPATH CPLUS_INCLUDE_PATH LIBRARY_PATH LD_LIBRARY_PATH PKG_CONFIG_PATH CMAKE_PREFIX_PATH
 
-# sudo drops the proxy, without which some schools reach no packages.
+# sudo drops the proxy's settings, without which some schools reach no packages.
 as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; return; fi
     sudo env http_proxy="${http_proxy-}" https_proxy="${https_proxy-}" no_proxy="${no_proxy-}" "$@"
@@ -99,7 +99,8 @@ build() {
     fi
     need
     mkdir -p "$folder"
-    # Two builds at once would damage each other's files. On Windows shares nobody can read a locked made_by.
+    # Two builds at once would damage each other's files. made_by can't be the lock: Windows shares refuse to read a
+    # locked file.
     if ! exec 9>> "$folder/lock"; then
         [ -w . ] || { echo "$target isn't built yet, and you can't write to $PWD." >&2; exit 1; }
         echo "If an interrupted start as root left this file, type:" >&2
